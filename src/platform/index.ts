@@ -1,0 +1,12 @@
+export { MissingMethodError, PlatformError } from "../shared/host_protocol/index.ts";
+export * from "./device.ts";
+export * from "./files.ts";
+export * from "./http.ts";
+export * from "./lifecycle.ts";
+export * from "./native_core.ts";
+export * from "./notifications.ts";
+export * from "./permissions.ts";
+export * from "./platform.ts";
+export * from "./preferences.ts";
+export * from "./sharing.ts";
+export * from "./window.ts";

@@ -1,0 +1,56 @@
+import type { MethodHandlers, StreamListener } from "../shared/host_protocol/index.ts";
+import type { Device, PackageInformation } from "./device.ts";
+import type { Directories, FileService } from "./files.ts";
+import type { HttpClient } from "./http.ts";
+import type { Lifecycle } from "./lifecycle.ts";
+import type { CoreLibrary } from "./native_core.ts";
+import type { LocalNotifications, PushMessaging } from "./notifications.ts";
+import type { Permissions } from "./permissions.ts";
+import type { Preferences } from "./preferences.ts";
+import type { Sharing } from "./sharing.ts";
+import type { WindowControls } from "./window.ts";
+
+/**
+ * Everything outside the application. Refusals are `PlatformError`s; a method that the platform doesn't have is a
+ * `MissingMethodError`.
+ */
+export interface Platform {
+  readonly core: CoreLibrary;
+  readonly preferences: Preferences;
+  readonly directories: Directories;
+  readonly files: FileService;
+  /** Makes a client that shares no state with others. Certificates are always verified. */
+  createHttpClient(): HttpClient;
+  readonly device: Device;
+  readonly package: PackageInformation;
+  readonly lifecycle: Lifecycle;
+  readonly window: WindowControls;
+  readonly sharing: Sharing;
+  readonly permissions: Permissions;
+  readonly localNotifications: LocalNotifications;
+  readonly push: PushMessaging;
+  channel(name: string): MethodChannel;
+  events(name: string): EventChannel;
+}
+
+/** A named channel to platform code, whether that runs in the page or in the host. */
+export interface MethodChannel {
+  invoke(method: string, args?: unknown, signal?: AbortSignal): Promise<unknown>;
+  /** Answers the platform's calls into the application, until the answered function is called. */
+  handle(handlers: MethodHandlers): () => void;
+}
+
+export interface EventChannel {
+  listen(listener: StreamListener): () => void;
+}
+
+let current: Platform | null = null;
+
+export function platform(): Platform {
+  if (!current) throw new Error("The platform is not set up yet");
+  return current;
+}
+
+export function setPlatform(next: Platform | null): void {
+  current = next;
+}

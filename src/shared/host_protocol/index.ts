@@ -1,0 +1,2 @@
+export type { CoreFrame } from "./frames.ts";
+export * from "./peer.ts";

@@ -1,0 +1,9 @@
+import { defineConfig } from "vite";
+
+export default defineConfig({
+  root: "src",
+  base: "/",
+  oxc: { jsx: { runtime: "automatic", importSource: "preact" } },
+  build: { outDir: "../dist", emptyOutDir: true, target: "es2022", assetsInlineLimit: 1024 },
+  test: { root: ".", include: ["{src,host,sample,bench}/**/*.test.{ts,tsx}"], testTimeout: 20_000 },
+} as Parameters<typeof defineConfig>[0]);
