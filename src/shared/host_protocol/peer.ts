@@ -79,9 +79,16 @@ export class ChannelPeer {
     return this.#closed;
   }
 
-  /** Answers the calls on a channel; further handlers of the same channel are added to those there. */
-  handle(channel: string, handlers: MethodHandlers): void {
+  /**
+   * Answers the calls on a channel, until the answered function is called; further handlers of the same channel are
+   * added to those there.
+   */
+  handle(channel: string, handlers: MethodHandlers): () => void {
     this.#handlers.set(channel, { ...this.#handlers.get(channel), ...handlers });
+    return () => {
+      const rest = Object.entries(this.#handlers.get(channel) ?? {}).filter(([name, own]) => handlers[name] !== own);
+      this.#handlers.set(channel, Object.fromEntries(rest));
+    };
   }
 
   call(channel: string, method: string, args: unknown = null, signal?: AbortSignal): Promise<unknown> {
@@ -148,9 +155,13 @@ export class ChannelPeer {
       else this.#options.onFault(new Error("A text frame could not be read"));
       return;
     }
-    const frame = decodeCoreFrame(data);
-    if (frame && this.#options.onCore) this.#options.onCore(frame);
-    else this.#options.onFault(new Error("A binary frame could not be read"));
+    try {
+      const frame = decodeCoreFrame(data);
+      if (!frame) throw new Error("A binary frame could not be read");
+      this.#options.onCore?.(frame);
+    } catch (error) {
+      this.#options.onFault(error);
+    }
   }
 
   /** The wire is gone: open calls fail here, running ones are cancelled. */

@@ -1,0 +1,18 @@
+/** Names of the platform channels that page and host both answer or call. */
+export const channelNames = {
+  application: "lumora/application",
+  appUpdate: "lumora/app_update",
+  files: "lumora/files",
+  folders: "lumora/folders",
+  nativeUtilities: "lumora/native_utilities",
+  player: "tarvix_channel",
+  preferences: "lumora/preferences",
+  push: "lumora/push",
+  rendererSelect: "lumora/renderer_select",
+} as const;
+
+/** How the window's graphics are drawn, as the renderer-select channel names it. */
+export const rendererNames = ["hardware", "software"] as const;
+export type RendererName = (typeof rendererNames)[number];
+/** The key of the first renderer's back end in the status of the renderer-select channel. */
+export const rendererBackendKey = "hardwareBackend";

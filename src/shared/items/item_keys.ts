@@ -1,0 +1,40 @@
+import type { ItemBox } from "../messages/index.ts";
+
+const episodeSuffix = /-\d+x\d+$/i;
+
+/** The id of an episode's series; that of anything else stays. */
+export function withoutEpisodeSuffix(id: string): string {
+  return id.replace(episodeSuffix, "");
+}
+
+/** For what must survive a change of site or source, such as kept subtitle translations. */
+export function itemIdentityKey(item: ItemBox): string {
+  const kind = item.type === "movie" ? "movie" : "tv";
+  const title = item.idTmdb === null ? `id:${withoutEpisodeSuffix(item.id)}` : `tmdb:${item.idTmdb}`;
+  const base = `${kind}:${title}`;
+  if (item.season !== null && item.episode !== null) return `${base}:${item.season}x${item.episode}`;
+  return item.type === "episode" ? `${base}:${item.id}` : base;
+}
+
+/** Under this id watch progress and history are kept. */
+export function progressItemId(item: ItemBox): string {
+  if (item.type !== "episode" || item.id.includes("||")) return item.id;
+  return `${item.id}||${item.season}x${item.episode}`;
+}
+
+/** "T1 · E2" for an episode with both numbers. */
+export function episodeShortLabel(item: ItemBox | null): string | null {
+  if (item?.type !== "episode" || item.season === null || item.episode === null) return null;
+  return `T${item.season} · E${item.episode}`;
+}
+
+export function sameItemOrEpisode(a: ItemBox, b: ItemBox | null): boolean {
+  if (!b) return false;
+  if (a.id !== "" && a.id === b.id) return true;
+  return a.season !== null && a.episode !== null && a.season === b.season && a.episode === b.episode;
+}
+
+export function sameTitle(a: ItemBox, b: ItemBox): boolean {
+  if (a.idTmdb !== null && b.idTmdb !== null) return a.idTmdb === b.idTmdb;
+  return withoutEpisodeSuffix(a.id) === withoutEpisodeSuffix(b.id);
+}
