@@ -1,4 +1,5 @@
 import type { CoreFrame } from "../../src/shared/host_protocol/index.ts";
+import { errorText } from "../../src/shared/log.ts";
 import { coreLogName, type FromCore, fromCore, type ToCore, toCore } from "../../src/shared/messages/index.ts";
 
 /** The page that a message came from. Ids are its own: the next page begins to count anew. */
@@ -57,15 +58,11 @@ export function createCore(handlers: CoreHandlers, close: () => Promise<void>): 
             const message = toCore[name].fromBytes(frame.payload) as never;
             await handlers[name](message, connection);
           } catch (error) {
-            connection.log(`Message ${JSON.stringify(frame.name.slice(0, 80))} failed: ${textOf(error)}`);
+            connection.log(`Message ${JSON.stringify(frame.name.slice(0, 80))} failed: ${errorText(error)}`);
           }
         },
         close: () => lost.abort(),
       };
     },
   };
-}
-
-function textOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

@@ -1,0 +1,54 @@
+import type { DatabaseSync } from "node:sqlite";
+import { errorText } from "../../../src/shared/log.ts";
+
+/** `error` is empty when the change is on disk. */
+type Answer = (error: string) => void;
+
+/** Writes that arrive together share one transaction, and so one wait for the disk. */
+export class GroupCommit {
+  readonly #database: DatabaseSync;
+  readonly #begin;
+  readonly #commit;
+  #answers: Answer[] = [];
+
+  constructor(database: DatabaseSync) {
+    this.#database = database;
+    this.#begin = database.prepare("BEGIN IMMEDIATE");
+    this.#commit = database.prepare("COMMIT");
+  }
+
+  /** Each change is one statement, so that a failed one leaves nothing behind. */
+  write(change: () => void, answer: Answer): void {
+    try {
+      if (!this.#database.isTransaction) {
+        this.#begin.run();
+        setImmediate(() => this.commit());
+      }
+      change();
+      this.#answers.push(answer);
+    } catch (error) {
+      // A full disk, for one, ends the whole transaction.
+      if (!this.#database.isOpen || !this.#database.isTransaction) this.#answerAll(errorText(error));
+      answer(errorText(error));
+    }
+  }
+
+  /** Brings everything written so far to disk and answers it. */
+  commit(): void {
+    if (!this.#database.isOpen || !this.#database.isTransaction) return;
+    let failure = "";
+    try {
+      this.#commit.run();
+    } catch (error) {
+      failure = errorText(error);
+      if (this.#database.isTransaction) this.#database.exec("ROLLBACK");
+    }
+    this.#answerAll(failure);
+  }
+
+  #answerAll(error: string): void {
+    const answers = this.#answers;
+    this.#answers = [];
+    for (const answer of answers) answer(error);
+  }
+}
