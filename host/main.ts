@@ -1,0 +1,93 @@
+import { join, resolve } from "node:path";
+import { parseArgs } from "node:util";
+import { createHostCore } from "./core/index.ts";
+import { takeDataFolder } from "./data_folder.ts";
+import { Routes } from "./server/routes.ts";
+import { secretOf } from "./server/secret.ts";
+import { type HostServer, startServer } from "./server/server.ts";
+import {
+  defaultDataFolder,
+  readSettings,
+  type Settings,
+  settingsForPage,
+  settingsOfEnvironment,
+  settingsOfFile,
+} from "./settings.ts";
+
+export interface HostOptions {
+  readonly dataFolder: string;
+  /** 0 takes any free port. */
+  readonly port: number;
+  readonly settings: Settings;
+  log(line: string): void;
+}
+
+export interface Host {
+  readonly origin: string;
+  /** Opens the application and lets the browser in for good. Keep it secret. */
+  readonly address: string;
+  /** Ends when everything is written down. */
+  close(): Promise<void>;
+}
+
+export async function startHost({ dataFolder, port, settings, log }: HostOptions): Promise<Host> {
+  const folder = takeDataFolder(dataFolder);
+  const closers: (() => unknown)[] = [folder.release];
+  const close = async () => {
+    while (closers.length > 0) await closers.pop()!();
+  };
+  try {
+    const secret = secretOf(dataFolder);
+    const server: HostServer = await startServer(
+      {
+        port,
+        listenAddress: settings.listenAddress,
+        secret,
+        pageFolder: join(import.meta.dirname, "..", "dist"),
+        log,
+      },
+      async () => {
+        const routes = new Routes();
+        const core = createHostCore({ settings, dataFolder });
+        closers.push(core.close);
+        return {
+          routes,
+          beginPage(peer) {
+            const link = core.connect((frame) => peer.sendCore(frame));
+            peer.handle("settings", { get: () => settingsForPage(settings) });
+            return { receiveCore: (frame) => link.receive(frame), close: () => link.close() };
+          },
+        };
+      },
+    );
+    closers.push(server.close);
+    folder.announce(server.origin);
+    return { origin: server.origin, address: `${server.origin}/open?key=${secret}`, close };
+  } catch (error) {
+    await close();
+    throw error;
+  }
+}
+
+/** Closes the host when the process is asked to end. A second signal ends it at once. */
+export function closeOnSignals(close: () => Promise<void>): void {
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
+    process.once(signal, () => close().then(() => process.exit(0), failAndExit));
+  }
+}
+
+function failAndExit(error: unknown): void {
+  console.error(error);
+  process.exit(1);
+}
+
+// As a process of its own it prints one line of JSON when it is ready.
+if (import.meta.main) {
+  const { values } = parseArgs({ options: { port: { type: "string" }, data: { type: "string" } } });
+  const dataFolder = resolve(values.data ?? defaultDataFolder());
+  const log = (line: string) => console.error(line);
+  const settings = readSettings(settingsOfEnvironment(), settingsOfFile(dataFolder, log));
+  const host = await startHost({ dataFolder, port: Number(values.port ?? 0), settings, log });
+  closeOnSignals(host.close);
+  console.log(JSON.stringify({ origin: host.origin, address: host.address }));
+}

@@ -1,0 +1,77 @@
+import { type RawData, type WebSocket, WebSocketServer } from "ws";
+import { ChannelPeer, type CoreFrame } from "../../src/shared/host_protocol/index.ts";
+
+/** The largest message that a page may send, in bytes. */
+export const largestMessage = 32 * 1024 * 1024;
+
+const heartbeatMs = 20_000;
+
+export interface PageWork {
+  /** A core message from the page. */
+  receiveCore(frame: CoreFrame): void;
+  /** The page is gone: everything that it began has to end. */
+  close(): void;
+}
+
+/** Serves one page at a time: a newer one takes over, and the older hears of it. */
+export class PageSocket {
+  readonly #server = new WebSocketServer({ noServer: true, maxPayload: largestMessage, perMessageDeflate: false });
+  readonly #begin: (peer: ChannelPeer) => PageWork;
+  readonly #log: (line: string) => void;
+  #replaceCurrent: (() => void) | null = null;
+
+  constructor(begin: (peer: ChannelPeer) => PageWork, log: (line: string) => void) {
+    this.#begin = begin;
+    this.#log = log;
+  }
+
+  get upgrade(): WebSocketServer["handleUpgrade"] {
+    return this.#server.handleUpgrade.bind(this.#server);
+  }
+
+  accept(socket: WebSocket): void {
+    this.#replaceCurrent?.();
+    let work: PageWork | null = null;
+    const peer = new ChannelPeer(
+      { send: (data) => socket.readyState === socket.OPEN && socket.send(data) },
+      {
+        onCore: (frame) => work?.receiveCore(frame),
+        onFault: (error) => this.#log(`Page: ${error instanceof Error ? error.message : String(error)}`),
+      },
+    );
+    let alive = true;
+    const heartbeat = setInterval(() => {
+      if (!alive) return socket.terminate();
+      alive = false;
+      socket.ping();
+    }, heartbeatMs);
+    const end = () => {
+      clearInterval(heartbeat);
+      if (this.#replaceCurrent === replace) this.#replaceCurrent = null;
+      if (peer.closed) return;
+      peer.close();
+      work?.close();
+    };
+    const replace = () => {
+      peer.emit("host/page", { kind: "replaced" });
+      end();
+      socket.close(4001, "replaced");
+    };
+    this.#replaceCurrent = replace;
+    socket.on("pong", () => (alive = true));
+    socket.on("message", (data, isBinary) => peer.receive(isBinary ? bytesOf(data) : String(data)));
+    socket.on("error", (error) => this.#log(`Page connection: ${error.message}`));
+    socket.on("close", end);
+    work = this.#begin(peer);
+  }
+
+  close(): void {
+    for (const socket of this.#server.clients) socket.close(1001, "The host stops");
+    this.#server.close();
+  }
+}
+
+function bytesOf(data: RawData): Uint8Array {
+  if (Array.isArray(data)) return Buffer.concat(data);
+  return data instanceof ArrayBuffer ? new Uint8Array(data) : data;
+}

@@ -1,0 +1,143 @@
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { resolve } from "node:path";
+import type { ChannelPeer } from "../../src/shared/host_protocol/index.ts";
+import { Doors, hostAndPort } from "./doors.ts";
+import { servePageFile } from "./page_files.ts";
+import { PageSocket, type PageWork } from "./page_socket.ts";
+import type { Routes } from "./routes.ts";
+
+export interface HostServerOptions {
+  /** 0 takes any free port. */
+  readonly port: number;
+  readonly listenAddress: string;
+  readonly secret: string;
+  readonly pageFolder: string;
+  log(line: string): void;
+}
+
+/** What the server serves; asked for when the port is taken. */
+export interface Served {
+  readonly routes: Routes;
+  beginPage(peer: ChannelPeer): PageWork;
+}
+
+export interface HostServer {
+  readonly port: number;
+  /** Without a slash at the end. */
+  readonly origin: string;
+  close(): Promise<void>;
+}
+
+const everyAnswer: Readonly<Record<string, string>> = {
+  "Content-Security-Policy": [
+    "default-src 'self'",
+    "img-src 'self' blob: data:",
+    "media-src 'self' blob: data:",
+    "font-src 'self' data:",
+    "style-src 'self' 'unsafe-inline'",
+    "worker-src 'self' blob:",
+    "connect-src 'self' blob: data:",
+    "frame-src http: https:",
+    "object-src 'none'",
+    "base-uri 'none'",
+    "form-action 'none'",
+    "frame-ancestors 'none'",
+  ].join("; "),
+  "Cross-Origin-Resource-Policy": "same-origin",
+  "Referrer-Policy": "no-referrer",
+  "X-Content-Type-Options": "nosniff",
+};
+
+/** Page, WebSocket and bulk data on one port. Requests that come before `serve` is done wait for it. */
+export async function startServer(
+  options: HostServerOptions,
+  serve: (server: { port: number; origin: string }) => Promise<Served>,
+): Promise<HostServer> {
+  const { listenAddress, log } = options;
+  const pageFolder = resolve(options.pageFolder);
+  const ready = Promise.withResolvers<{ doors: Doors; served: Served; pages: PageSocket }>();
+  ready.promise.catch(() => {});
+
+  const answer = async (request: IncomingMessage, response: ServerResponse) => {
+    const { doors, served } = await ready.promise;
+    for (const [name, value] of Object.entries(everyAnswer)) response.setHeader(name, value);
+    const url = URL.parse(request.url ?? "/", "http://host");
+    if (!url) return refuse(response, 400, "This address can't be read.");
+    if (url.pathname === "/open") return letIn(doors, request, response, url);
+    const refusal = doors.refusal(request);
+    if (refusal) return refuse(response, 403, refusal);
+    if (await served.routes.handle(request, response, url)) return;
+    if (await servePageFile(pageFolder, request, response, url)) return;
+    refuse(response, 404, "There is nothing here.");
+  };
+
+  const server = createServer((request, response) => {
+    answer(request, response).catch((error: unknown) => {
+      log(`${request.method} failed: ${error instanceof Error ? error.message : String(error)}`);
+      if (response.headersSent) response.destroy();
+      else refuse(response, 500, "Lumora could not answer.");
+    });
+  });
+  server.on("upgrade", async (request, socket, head) => {
+    socket.on("error", () => socket.destroy());
+    const parts = await ready.promise.catch(() => null);
+    const url = URL.parse(request.url ?? "/", "http://host");
+    if (!parts || url?.pathname !== "/link" || parts.doors.refusal(request)) {
+      socket.end("HTTP/1.1 403 Forbidden\r\nConnection: close\r\nContent-Length: 0\r\n\r\n");
+      return;
+    }
+    parts.pages.upgrade(request, socket, head, (page) => parts.pages.accept(page));
+  });
+
+  await new Promise<void>((listening, failed) => {
+    server.once("error", failed);
+    server.listen(options.port, listenAddress, () => {
+      server.off("error", failed);
+      listening();
+    });
+  });
+  const { port } = server.address() as AddressInfo;
+  const visible = listenAddress === "0.0.0.0" || listenAddress === "::" ? "127.0.0.1" : listenAddress;
+  const origin = `http://${hostAndPort(visible, port)}`;
+  const close = async () => {
+    const closed = new Promise<void>((done) => server.close(() => done()));
+    (await ready.promise.catch(() => null))?.pages.close();
+    server.closeAllConnections();
+    await closed;
+  };
+
+  try {
+    const served = await serve({ port, origin });
+    const pages = new PageSocket((peer) => served.beginPage(peer), log);
+    ready.resolve({ doors: new Doors(options.secret, listenAddress, port), served, pages });
+  } catch (error) {
+    ready.reject(error);
+    await close();
+    throw error;
+  }
+  return { port, origin, close };
+}
+
+/**
+ * Gives the cookie and leads on to the page. The page's own address loads it, not a redirect: after a link in another
+ * site's page the browser would withhold the cookie from a redirected request.
+ */
+function letIn(doors: Doors, request: IncomingMessage, response: ServerResponse, url: URL): void {
+  const cookie = request.method === "GET" && doors.cookieFor(request, url.searchParams.get("key") ?? "");
+  if (!cookie) {
+    refuse(response, 403, "This address is no longer good. Run `npm start` for a new one.");
+    return;
+  }
+  response.writeHead(200, {
+    "Set-Cookie": cookie,
+    "Cache-Control": "no-store",
+    "Content-Type": "text/html; charset=utf-8",
+  });
+  response.end('<!doctype html><title>Lumora</title><meta http-equiv="refresh" content="0;url=/">');
+}
+
+function refuse(response: ServerResponse, status: number, text: string): void {
+  response.writeHead(status, { "Content-Type": "text/plain; charset=utf-8", "Cache-Control": "no-store" });
+  response.end(`${text}\n`);
+}

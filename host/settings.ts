@@ -1,0 +1,119 @@
+import { readFileSync } from "node:fs";
+import { homedir } from "node:os";
+import { join } from "node:path";
+
+const addresses = [
+  "tmdbApiUrl",
+  "tmdbImageUrl",
+  "translationUrl",
+  "videoSiteUrl",
+  "storeUrl",
+  "filmaffinityUrl",
+  "imdbUrl",
+  "engineUrl",
+  "updateUrl",
+] as const;
+const texts = ["tmdbApiKey", "enginePublicKey", "updatePublicKey", "listenAddress", "browserPath"] as const;
+
+type AddressName = (typeof addresses)[number];
+type TextName = (typeof texts)[number];
+
+/** Empty texts are not set. */
+export type Settings = Readonly<Record<AddressName | TextName, string>> & {
+  /** Sites whose results are torrents, beside those that the engine names. */
+  readonly extraTorrentSiteIds: readonly string[];
+  readonly deviceKind: "phone" | "tv";
+};
+
+export type SettingName = keyof Settings;
+
+const publicServices: Partial<Settings> = {
+  translationUrl: "https://translate.googleapis.com",
+  videoSiteUrl: "https://www.youtube.com",
+  listenAddress: "127.0.0.1",
+};
+
+/** `tmdbApiUrl` is `LUMORA_TMDB_API_URL`. */
+export function environmentName(name: string): string {
+  return `LUMORA_${name.replace(/[A-Z]/g, (letter) => `_${letter}`).toUpperCase()}`;
+}
+
+/** The first source that has a usable value for a setting gives it. */
+export function readSettings(...sources: readonly Readonly<Record<string, unknown>>[]): Settings {
+  const find = <T>(name: SettingName, read: (value: unknown) => T | null, otherwise: T): T => {
+    for (const source of [...sources, publicServices as Record<string, unknown>]) {
+      const value = read(source[name]);
+      if (value !== null) return value;
+    }
+    return otherwise;
+  };
+  const settings: Record<string, unknown> = {
+    extraTorrentSiteIds: find("extraTorrentSiteIds", readList, []),
+    deviceKind: find("deviceKind", (value) => (value === "tv" || value === "phone" ? value : null), "phone"),
+  };
+  for (const name of addresses) settings[name] = find(name, readAddress, "");
+  for (const name of texts) settings[name] = find(name, readText, "");
+  return settings as Settings;
+}
+
+/** The stand-ins' settings without the keys that would be held against the signatures of a real service. */
+export function standInSettings(standIns: Readonly<Record<string, unknown>>, own: Settings): Record<string, unknown> {
+  return {
+    ...standIns,
+    ...(own.engineUrl && { enginePublicKey: null }),
+    ...(own.updateUrl && { updatePublicKey: null }),
+  };
+}
+
+/** What the page may know: where services are, and never a key. */
+export function settingsForPage(settings: Settings): Partial<Settings> {
+  const open: SettingName[] = [...addresses, "extraTorrentSiteIds", "deviceKind"];
+  return Object.fromEntries(open.map((name) => [name, settings[name]]));
+}
+
+export function settingsOfEnvironment(environment: NodeJS.ProcessEnv = process.env): Record<string, unknown> {
+  const names = [...addresses, ...texts, "extraTorrentSiteIds", "deviceKind"];
+  return Object.fromEntries(names.map((name) => [name, environment[environmentName(name)]]));
+}
+
+/** A file that isn't there sets nothing; one that can't be read is reported and sets nothing. */
+export function settingsOfFile(dataFolder: string, report: (line: string) => void): Record<string, unknown> {
+  const path = join(dataFolder, "settings.json");
+  try {
+    const content: unknown = JSON.parse(readFileSync(path, "utf8"));
+    if (typeof content === "object" && content !== null && !Array.isArray(content)) return { ...content };
+    report(`${path} holds no JSON object; its settings are not used.`);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "ENOENT") {
+      report(`${path} can't be read; its settings are not used.`);
+    }
+  }
+  return {};
+}
+
+/** The platform's usual place for an application's data. */
+export function defaultDataFolder(environment: NodeJS.ProcessEnv = process.env): string {
+  if (process.platform === "win32") {
+    return join(environment.LOCALAPPDATA || join(homedir(), "AppData", "Local"), "Lumora");
+  }
+  if (process.platform === "darwin") return join(homedir(), "Library", "Application Support", "Lumora");
+  return join(environment.XDG_DATA_HOME || join(homedir(), ".local", "share"), "lumora");
+}
+
+function readText(value: unknown): string | null {
+  return typeof value === "string" && value.trim() ? value.trim() : null;
+}
+
+/** Without a slash at the end. */
+function readAddress(value: unknown): string | null {
+  const text = readText(value);
+  if (!text || !URL.canParse(text) || !/^https?:/i.test(text)) return null;
+  return text.replace(/\/+$/, "");
+}
+
+/** A list, or a text with commas. */
+function readList(value: unknown): readonly string[] | null {
+  const entries = typeof value === "string" ? value.split(",") : Array.isArray(value) ? value : null;
+  const read = entries?.map(readText).filter((entry) => entry !== null);
+  return read?.length ? read : null;
+}

@@ -1,0 +1,61 @@
+import { spawnSync } from "node:child_process";
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { readFile, writeFile } from "node:fs/promises";
+import { extname, join, resolve } from "node:path";
+import { promisify } from "node:util";
+import { brotliCompress, constants, gzip } from "node:zlib";
+
+const root = resolve(import.meta.dirname, "../..");
+const page = join(root, "dist");
+const stamp = join(page, "sources.txt");
+const compressible = new Set([".html", ".js", ".css", ".json", ".svg", ".webmanifest", ".txt"]);
+
+/** Builds the page when its sources are not those that it was built from. Throws when it can't be built. */
+export async function buildPageIfNeeded(announce: () => void): Promise<void> {
+  const sources = stateOfSources();
+  if (existsSync(stamp) && readFileSync(stamp, "utf8") === sources) return;
+  announce();
+  // Built beside the old page, which a running host goes on serving meanwhile.
+  const next = join(root, ".cache", `page-${process.pid}`);
+  mkdirSync(join(root, ".cache"), { recursive: true });
+  const vite = join(root, "node_modules", "vite", "bin", "vite.js");
+  const { status } = spawnSync(
+    process.execPath,
+    [vite, "build", "--logLevel", "error", "--emptyOutDir", "--outDir", next],
+    { cwd: root, stdio: ["ignore", "ignore", "inherit"] },
+  );
+  if (status !== 0) {
+    rmSync(next, { recursive: true, force: true });
+    throw new Error("The page could not be built; the lines above say why.");
+  }
+  await compressFiles(next);
+  writeFileSync(join(next, "sources.txt"), sources);
+  const old = `${next}-old`;
+  if (existsSync(page)) renameSync(page, old);
+  renameSync(next, page);
+  rmSync(old, { recursive: true, force: true });
+}
+
+/** Changes whenever a file of the page is changed, added or removed. */
+function stateOfSources(): string {
+  const files = readdirSync(join(root, "src"), { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile() && !/\.test\.tsx?$/.test(entry.name))
+    .map((entry) => join(entry.parentPath, entry.name));
+  files.push(join(root, "vite.config.ts"), join(root, "package-lock.json"));
+  const newest = Math.max(...files.map((file) => statSync(file).mtimeMs));
+  return `${files.length} files, the newest of ${new Date(newest).toISOString()}`;
+}
+
+async function compressFiles(folder: string): Promise<void> {
+  const files = readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile() && compressible.has(extname(entry.name)))
+    .map((entry) => join(entry.parentPath, entry.name));
+  const brotli = { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } };
+  await Promise.all(
+    files.map(async (file) => {
+      const content = await readFile(file);
+      await writeFile(`${file}.br`, await promisify(brotliCompress)(content, brotli));
+      await writeFile(`${file}.gz`, await promisify(gzip)(content, { level: 9 }));
+    }),
+  );
+}

@@ -1,0 +1,76 @@
+import { join, resolve } from "node:path";
+import { parseArgs } from "node:util";
+import { runningHost } from "../data_folder.ts";
+import { passingKey, secretOf } from "../server/secret.ts";
+import {
+  defaultDataFolder,
+  readSettings,
+  settingsOfEnvironment,
+  settingsOfFile,
+  standInSettings,
+} from "../settings.ts";
+import { openBrowser } from "./open_browser.ts";
+import { buildPageIfNeeded } from "./page_build.ts";
+import { startSampleWorld } from "./sample_world.ts";
+
+const log = (line: string) => console.error(line);
+
+try {
+  await start();
+} catch (error) {
+  log(error instanceof Error ? error.message : String(error));
+  process.exit(1);
+}
+
+async function start(): Promise<void> {
+  const { port, dataFolder, opens, tv } = readArguments();
+  const present = (origin: string) => {
+    const secret = secretOf(dataFolder);
+    console.log(`Lumora: ${origin}/open?key=${secret}`);
+    if (opens) openBrowser(`${origin}/open?key=${passingKey(secret)}`);
+  };
+  const running = await runningHost(dataFolder);
+  if (running) {
+    present(running);
+    return;
+  }
+
+  await buildPageIfNeeded(() => console.log("Building the page…"));
+  const sources = [tv ? { deviceKind: "tv" } : {}, settingsOfEnvironment(), settingsOfFile(dataFolder, log)];
+  const own = readSettings(...sources);
+  const [sample, { startHost, closeOnSignals }] = await Promise.all([
+    startSampleWorld(join(dataFolder, "sample"), log),
+    import("../main.ts"),
+  ]);
+  const settings = readSettings(...sources, standInSettings(sample.settings, own));
+  try {
+    const host = await startHost({ dataFolder, port, settings, log });
+    closeOnSignals(async () => {
+      await host.close();
+      sample.close();
+    });
+    present(host.origin);
+  } catch (error) {
+    sample.close();
+    if ((error as NodeJS.ErrnoException).code !== "EADDRINUSE") throw error;
+    throw new Error(`Another program uses port ${port}. Choose a free one: npm start -- --port ${port + 1}`);
+  }
+}
+
+function readArguments() {
+  try {
+    const { values } = parseArgs({
+      options: {
+        port: { type: "string", default: "4680" },
+        data: { type: "string", default: defaultDataFolder() },
+        "no-open": { type: "boolean", default: false },
+        tv: { type: "boolean", default: false },
+      },
+    });
+    const port = Number(values.port);
+    if (!Number.isInteger(port) || port < 0 || port > 65535) throw new Error(`${values.port} is no port`);
+    return { port, dataFolder: resolve(values.data), opens: !values["no-open"], tv: values.tv };
+  } catch (error) {
+    throw new Error(`${(error as Error).message}\nUsage: npm start -- [--port N] [--data DIR] [--no-open] [--tv]`);
+  }
+}

@@ -1,0 +1,53 @@
+// Runs one of the project's scripts: `node with_packages.mjs script.ts arguments…`. It installs the packages that are
+// missing and uses the project's own Node. Plain JavaScript, since the machine's Node may be too old for the rest.
+import { spawn, spawnSync } from "node:child_process";
+import { existsSync, readFileSync } from "node:fs";
+import { delimiter, dirname, join, resolve } from "node:path";
+import { fileURLToPath, pathToFileURL } from "node:url";
+
+const root = resolve(dirname(fileURLToPath(import.meta.url)), "../..");
+const packages = join(root, "node_modules");
+const ownNode = join(packages, "node", "bin", process.platform === "win32" ? "node.exe" : "node");
+const [script, ...scriptArguments] = process.argv.slice(2);
+
+if (!isInstalled()) install();
+process.env.PATH = join(packages, ".bin") + delimiter + process.env.PATH;
+if (Number(process.versions.node.split(".")[0]) >= 24) {
+  process.argv.splice(1, 1);
+  await import(pathToFileURL(resolve(root, script)).href);
+} else {
+  const child = spawn(ownNode, [resolve(root, script), ...scriptArguments], { stdio: "inherit" });
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => child.kill(signal));
+  child.on("exit", (status) => process.exit(status ?? 1));
+}
+
+function isInstalled() {
+  const wanted = packagesOf(join(root, "package-lock.json"));
+  const present = packagesOf(join(packages, ".package-lock.json"));
+  return (
+    existsSync(ownNode) &&
+    Object.entries(wanted).every(([path, { version, optional }]) => {
+      if (path === "" || (optional && !present[path])) return true;
+      return present[path]?.version === version;
+    })
+  );
+}
+
+function packagesOf(lockFile) {
+  return existsSync(lockFile) ? JSON.parse(readFileSync(lockFile, "utf8")).packages : {};
+}
+
+function install() {
+  console.log("Installing packages…");
+  // On packages that are there already, a clean install would pull them from under a running host.
+  const command = existsSync(join(packages, ".package-lock.json")) ? ["install", "--no-save"] : ["ci"];
+  const options = [...command, "--no-audit", "--no-fund", "--loglevel=error"];
+  const npm = process.env.npm_execpath;
+  const { status } = npm
+    ? spawnSync(process.execPath, [npm, ...options], { cwd: root, stdio: "inherit" })
+    : spawnSync("npm", options, { cwd: root, stdio: "inherit", shell: process.platform === "win32" });
+  if (status !== 0 || !existsSync(ownNode)) {
+    console.error("The packages could not be installed; the lines above say why.");
+    process.exit(1);
+  }
+}
