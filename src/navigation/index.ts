@@ -1,0 +1,3 @@
+export type { KeptPage } from "./history_mirror.ts";
+export * from "./navigator.ts";
+export * from "./route_table.ts";

@@ -1,0 +1,44 @@
+import type { ComponentType } from "preact";
+
+export type Transition = "fade" | "slide";
+
+/** A page as the navigator shows it. */
+export type PageView = ComponentType<Record<string, never>>;
+
+export interface Route {
+  /** Segments that begin with ":" are parameters. */
+  readonly pattern: string;
+  readonly transition: Transition;
+  /** Asked for each time the route is opened; the part of the program that holds the page may have to be fetched. */
+  readonly load: () => Promise<PageView>;
+  /** Registers the route's controllers; the answered function removes them when the page is gone. */
+  readonly bind?: () => () => void;
+}
+
+export interface RouteMatch {
+  readonly route: Route;
+  readonly parameters: Readonly<Record<string, string>>;
+}
+
+/** The first route whose pattern the path fits, its query left aside. */
+export function matchRoute(routes: readonly Route[], name: string): RouteMatch | null {
+  const segments = name.split("?")[0]!.split("/");
+  for (const route of routes) {
+    const wanted = route.pattern.split("/");
+    if (wanted.length !== segments.length) continue;
+    if (!wanted.every((part, index) => part.startsWith(":") || part === segments[index])) continue;
+    const parameters = wanted.flatMap((part, index) =>
+      part.startsWith(":") ? [[part.slice(1), decodeSegment(segments[index]!)]] : [],
+    );
+    return { route, parameters: Object.fromEntries(parameters) };
+  }
+  return null;
+}
+
+function decodeSegment(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
+}
