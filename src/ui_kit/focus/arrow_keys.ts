@@ -1,0 +1,125 @@
+import { controlTowards, rememberInGroups } from "./focus_groups.ts";
+import { focusRegion } from "./focus_scopes.ts";
+import { boxOf, focusablesIn, focusedElement, isFocusable } from "./focusables.ts";
+import { followInputMode, inputMode } from "./input_mode.ts";
+import type { Direction } from "./nearest_box.ts";
+import { scrollFurther, scrollIntoMiddle } from "./scrolling.ts";
+
+const directions: Readonly<Record<string, Direction>> = {
+  ArrowUp: "up",
+  ArrowDown: "down",
+  ArrowLeft: "left",
+  ArrowRight: "right",
+};
+
+/** Moves the focus to the next control that way. False when there is none. */
+export function moveFocus(direction: Direction): boolean {
+  const region = focusRegion();
+  const focused = focusedElement();
+  const current = focused && region.contains(focused) ? focused : null;
+  if (!current || current === region) {
+    const first = currentPlace(region);
+    if (first) take(first);
+    return first !== null;
+  }
+  const next = controlTowards(boxOf(current), current, region, direction);
+  if (next) take(next);
+  return next !== null || scrollFurther(current, direction);
+}
+
+/** Answers arrow keys that no view has handled, and never lets the focus get lost. Called once, at the start. */
+export function startArrowKeys(): () => void {
+  const stopInputMode = followInputMode();
+  const removals = new MutationObserver(replaceLostFocus);
+  removals.observe(document.body, { childList: true, subtree: true });
+  document.addEventListener("focusin", focused);
+  window.addEventListener("keydown", pressed);
+  return () => {
+    stopInputMode();
+    removals.disconnect();
+    document.removeEventListener("focusin", focused);
+    window.removeEventListener("keydown", pressed);
+  };
+}
+
+let last: HTMLElement | null = null;
+
+function take(control: HTMLElement): void {
+  control.focus({ preventScroll: true });
+}
+
+function focused({ target }: FocusEvent): void {
+  if (!(target instanceof HTMLElement)) return;
+  last = target;
+  rememberInGroups(target);
+  if (inputMode.value === "keys" && isFocusable(target)) scrollIntoMiddle(target);
+}
+
+function pressed(event: KeyboardEvent): void {
+  if (event.defaultPrevented || event.altKey || event.ctrlKey || event.metaKey) return;
+  if (event.key === "Tab") keepTabInside(event);
+  if (event.shiftKey) return;
+  // A held key would press, one after the other, what its first press brought up.
+  if (event.key === "Enter" && event.repeat && !isTextField(event.target)) event.preventDefault();
+  const direction = directions[event.key];
+  if (direction && !fieldNeeds(event.target, direction) && moveFocus(direction)) event.preventDefault();
+}
+
+function isTextField(target: EventTarget | null): target is HTMLInputElement | HTMLTextAreaElement {
+  if (target instanceof HTMLTextAreaElement) return true;
+  return target instanceof HTMLInputElement && !["button", "checkbox", "radio", "range"].includes(target.type);
+}
+
+/** Whether the key moves the caret or the slider instead. */
+function fieldNeeds(target: EventTarget | null, direction: Direction): boolean {
+  const isSideways = direction === "left" || direction === "right";
+  if (target instanceof HTMLInputElement && target.type === "range") return isSideways;
+  if (!isTextField(target) || (!isSideways && target instanceof HTMLInputElement)) return false;
+  const { selectionStart, selectionEnd, value } = target;
+  if (selectionStart !== selectionEnd) return true;
+  return direction === "left" || direction === "up" ? selectionStart !== 0 : selectionStart !== value.length;
+}
+
+function keepTabInside(event: KeyboardEvent): void {
+  const region = focusRegion();
+  if (region === document.body) return;
+  const controls = focusablesIn(region);
+  const edge = event.shiftKey ? controls[0] : controls.at(-1);
+  if (document.activeElement !== edge && region.contains(document.activeElement)) return;
+  event.preventDefault();
+  (event.shiftKey ? controls.at(-1) : controls[0])?.focus();
+}
+
+/** Where to begin when nothing has the focus: near the control that had it last. */
+function currentPlace(region: HTMLElement): HTMLElement | null {
+  const controls = focusablesIn(region);
+  if (last && region.contains(last) && controls.includes(last)) return last;
+  const visible = controls.filter((control) => {
+    const { top, bottom, left, right } = boxOf(control);
+    return bottom > 0 && right > 0 && top < innerHeight && left < innerWidth;
+  });
+  return visible.find((control) => control.matches("[data-autofocus]")) ?? visible[0] ?? controls[0] ?? null;
+}
+
+/** Gives the focus of a control that went away to its neighbour. */
+function replaceLostFocus(changes: readonly MutationRecord[]): void {
+  if (!last || last.isConnected || inputMode.value !== "keys" || focusedElement()) return;
+  const lost = last;
+  const change = changes.find(({ removedNodes }) => [...removedNodes].some((node) => node.contains(lost)));
+  last = null;
+  if (!change) return;
+  const region = focusRegion();
+  for (let place: Node | null = change.target; place; place = place.parentNode) {
+    if (!(place instanceof HTMLElement) || !place.isConnected || !region.contains(place)) continue;
+    const controls = focusablesIn(place);
+    if (controls.length === 0) continue;
+    const next = change.nextSibling;
+    const after = next && controls.find((control) => next.contains(control) || isAfter(next, control));
+    take(after || controls.at(-1)!);
+    return;
+  }
+}
+
+function isAfter(node: Node, control: HTMLElement): boolean {
+  return (node.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
+}

@@ -1,0 +1,91 @@
+import { boxOf, focusablesIn } from "./focusables.ts";
+import { type Box, type Direction, nearestBox } from "./nearest_box.ts";
+
+/**
+ * Controls that belong together, such as a row of cards: arrow keys stay inside while they can. The attribute
+ * `data-focus-group` says where the focus goes when it comes in: "last" to the control that had it before, "selected"
+ * to the chosen one, "nearest" to the nearest.
+ */
+const groupSelector = "[data-focus-group]";
+const chosenSelector = '[aria-selected="true"],[aria-checked="true"],[aria-current]:not([aria-current="false"])';
+
+const lastFocused = new WeakMap<Element, HTMLElement>();
+
+/** To be told of every control that gains the focus. */
+export function rememberInGroups(element: HTMLElement): void {
+  let group = element.parentElement?.closest(groupSelector);
+  while (group) {
+    lastFocused.set(group, element);
+    group = group.parentElement?.closest(groupSelector);
+  }
+}
+
+/** The control that an arrow key leads to within the region, or null. */
+export function controlTowards(
+  from: Box,
+  inside: HTMLElement | null,
+  region: Element,
+  direction: Direction,
+): HTMLElement | null {
+  let left = inside;
+  let group = groupAround(inside, region);
+  for (;;) {
+    const entries = entriesOf(group).filter((entry) => entry !== left);
+    // Across a group, a step to the side that also changes the line would feel like a jump.
+    const straightOnly = (direction === "left" || direction === "right") && group !== region;
+    const index = nearestBox(from, entries.map(boxOf), direction, straightOnly);
+    if (index >= 0) return enter(entries[index]!, from, direction);
+    if (group === region) return null;
+    left = group as HTMLElement;
+    group = groupAround(left, region);
+  }
+}
+
+function groupAround(element: HTMLElement | null, region: Element): Element {
+  const group = element?.parentElement?.closest(groupSelector);
+  return group && region.contains(group) ? group : region;
+}
+
+/** The controls and groups directly inside a group. */
+function entriesOf(group: Element): HTMLElement[] {
+  const entries = new Set<HTMLElement>();
+  for (const control of focusablesIn(group)) {
+    let entry = control;
+    for (let above = groupAround(entry, group); above !== group; above = groupAround(entry, group)) {
+      entry = above as HTMLElement;
+    }
+    entries.add(entry);
+  }
+  return [...entries];
+}
+
+function enter(entry: HTMLElement, from: Box, direction: Direction): HTMLElement | null {
+  if (!entry.matches(groupSelector)) return entry;
+  const way = entry.dataset.focusGroup;
+  const controls = focusablesIn(entry);
+  if (way === "selected") {
+    const chosen = controls.find((control) => control.matches(chosenSelector));
+    if (chosen) return chosen;
+  }
+  const last = lastFocused.get(entry);
+  if (way !== "nearest" && last && controls.includes(last) && isInView(last, entry)) return last;
+  const entries = entriesOf(entry);
+  return enter(entries[nearestTo(from, entries, direction)]!, from, direction);
+}
+
+function isInView(element: HTMLElement, group: HTMLElement): boolean {
+  const box = boxOf(element);
+  const frame = boxOf(group);
+  return box.right > frame.left && box.left < frame.right && box.bottom > frame.top && box.top < frame.bottom;
+}
+
+function nearestTo(from: Box, entries: readonly HTMLElement[], direction: Direction): number {
+  const boxes = entries.map(boxOf);
+  const index = nearestBox(from, boxes, direction);
+  if (index >= 0) return index;
+  const distances = boxes.map(
+    (box) =>
+      Math.abs(box.left + box.right - from.left - from.right) + Math.abs(box.top + box.bottom - from.top - from.bottom),
+  );
+  return distances.indexOf(Math.min(...distances));
+}

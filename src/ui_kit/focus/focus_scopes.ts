@@ -1,0 +1,33 @@
+import { focusablesIn, focusedElement } from "./focusables.ts";
+import { inputMode } from "./input_mode.ts";
+
+const scopes: HTMLElement[] = [];
+
+/** Where the focus may go: the top-most dialog or sheet, or the whole page. */
+export function focusRegion(): HTMLElement {
+  return scopes.at(-1) ?? document.body;
+}
+
+/**
+ * Keeps the focus inside the element until the answered function is called; that gives it back to the control that had
+ * it before.
+ */
+export function keepFocusInside(scope: HTMLElement): () => void {
+  const before = focusedElement();
+  scopes.push(scope);
+  if (!scope.contains(document.activeElement)) firstControl(scope).focus({ preventScroll: true });
+  return () => {
+    const index = scopes.indexOf(scope);
+    if (index < 0) return;
+    scopes.splice(index, 1);
+    const hasFocus = scope.contains(document.activeElement) || !focusedElement();
+    if (hasFocus && before?.isConnected) before.focus({ preventScroll: true });
+  };
+}
+
+function firstControl(scope: HTMLElement): HTMLElement {
+  const wanted = scope.querySelector<HTMLElement>("[data-autofocus]");
+  if (wanted) return wanted;
+  // With a finger, a marked button would only irritate; the panel itself is read out.
+  return (inputMode.value === "keys" ? focusablesIn(scope)[0] : undefined) ?? scope;
+}

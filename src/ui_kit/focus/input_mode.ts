@@ -1,0 +1,34 @@
+import { type ReadonlySignal, signal } from "@preact/signals";
+
+/** "keys": remote control or keyboard; "pointer": mouse or touch. */
+export type InputMode = "keys" | "pointer";
+
+const mode = signal<InputMode>("pointer");
+
+/** What the viewer used last. Focus is only shown with "keys". */
+export const inputMode: ReadonlySignal<InputMode> = mode;
+
+export function setInputMode(next: InputMode): void {
+  mode.value = next;
+  document.documentElement.dataset.input = next;
+}
+
+export function followInputMode(): () => void {
+  setInputMode(mode.value);
+  const keys = ({ key }: KeyboardEvent) => {
+    if (/^(Arrow|Tab$|Enter$|Select$)/.test(key)) setInputMode("keys");
+  };
+  const pointer = () => setInputMode("pointer");
+  // A remote's jitter or a mouse on the sofa must not take the focus mark away.
+  const moved = (event: PointerEvent) => {
+    if (mode.value === "keys" && Math.abs(event.movementX) + Math.abs(event.movementY) > 6) pointer();
+  };
+  window.addEventListener("keydown", keys, true);
+  window.addEventListener("pointerdown", pointer, true);
+  window.addEventListener("pointermove", moved, { capture: true, passive: true });
+  return () => {
+    window.removeEventListener("keydown", keys, true);
+    window.removeEventListener("pointerdown", pointer, true);
+    window.removeEventListener("pointermove", moved, true);
+  };
+}

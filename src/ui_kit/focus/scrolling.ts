@@ -1,0 +1,95 @@
+import { boxOf } from "./focusables.ts";
+import type { Direction } from "./nearest_box.ts";
+
+const durationMs = 150;
+const easeOut = (share: number) => 1 - (1 - share) ** 3;
+
+interface Movement {
+  left: number;
+  top: number;
+  frame: number;
+}
+
+const movements = new WeakMap<Element, Movement>();
+
+/** Moves the element to the middle of all that scrolls around it. */
+export function scrollIntoMiddle(element: Element): void {
+  const box = boxOf(element);
+  let x = (box.left + box.right) / 2;
+  let y = (box.top + box.bottom) / 2;
+  for (const scroller of scrollersAround(element)) {
+    const frame = boxOf(scroller === document.scrollingElement ? document.documentElement : scroller);
+    const isPage = scroller === document.scrollingElement;
+    const zoom = zoomOf(scroller);
+    const middleX = isPage ? innerWidth / 2 : (frame.left + frame.right) / 2;
+    const middleY = isPage ? innerHeight / 2 : (frame.top + frame.bottom) / 2;
+    const left = within(scroller.scrollLeft + (x - middleX) / zoom, scroller.scrollWidth - scroller.clientWidth);
+    const top = within(scroller.scrollTop + (y - middleY) / zoom, scroller.scrollHeight - scroller.clientHeight);
+    x -= (left - scroller.scrollLeft) * zoom;
+    y -= (top - scroller.scrollTop) * zoom;
+    scrollSmoothly(scroller, left, top);
+  }
+}
+
+/** Scrolls on when there is no control that way. False when there is nothing more to see. */
+export function scrollFurther(from: Element, direction: Direction): boolean {
+  for (const scroller of scrollersAround(from)) {
+    const step = { up: [0, -0.6], down: [0, 0.6], left: [-0.6, 0], right: [0.6, 0] }[direction] as [number, number];
+    const left = within(
+      scroller.scrollLeft + step[0] * scroller.clientWidth,
+      scroller.scrollWidth - scroller.clientWidth,
+    );
+    const top = within(
+      scroller.scrollTop + step[1] * scroller.clientHeight,
+      scroller.scrollHeight - scroller.clientHeight,
+    );
+    if (Math.abs(left - scroller.scrollLeft) < 1 && Math.abs(top - scroller.scrollTop) < 1) continue;
+    scrollSmoothly(scroller, left, top);
+    return true;
+  }
+  return false;
+}
+
+/** In 150 ms, or at once when the system asks for less motion. A movement under way changes its aim. */
+export function scrollSmoothly(scroller: Element, left: number, top: number): void {
+  const running = movements.get(scroller);
+  if (running) cancelAnimationFrame(running.frame);
+  movements.delete(scroller);
+  const [fromLeft, fromTop] = [scroller.scrollLeft, scroller.scrollTop];
+  if (Math.abs(left - fromLeft) < 1 && Math.abs(top - fromTop) < 1) return;
+  if (matchMedia("(prefers-reduced-motion: reduce)").matches) {
+    scroller.scrollTo({ left, top, behavior: "instant" });
+    return;
+  }
+  const start = performance.now();
+  const movement: Movement = { left, top, frame: 0 };
+  const step = (now: number) => {
+    const share = easeOut(Math.min(1, Math.max(0, now - start) / durationMs));
+    scroller.scrollTo({
+      left: fromLeft + (left - fromLeft) * share,
+      top: fromTop + (top - fromTop) * share,
+      behavior: "instant",
+    });
+    if (share < 1) movement.frame = requestAnimationFrame(step);
+    else movements.delete(scroller);
+  };
+  movement.frame = requestAnimationFrame(step);
+  movements.set(scroller, movement);
+}
+
+/** The element's logical pixels on the screen: more than one where the interface is enlarged for a TV. */
+export function zoomOf(element: Element): number {
+  return element.currentCSSZoom || 1;
+}
+
+function* scrollersAround(element: Element): Generator<Element> {
+  for (let above = element.parentElement; above && above !== document.body; above = above.parentElement) {
+    const isLarger = above.scrollHeight > above.clientHeight + 1 || above.scrollWidth > above.clientWidth + 1;
+    if (isLarger && /auto|scroll/.test(getComputedStyle(above).overflow)) yield above;
+  }
+  if (document.scrollingElement) yield document.scrollingElement;
+}
+
+function within(value: number, highest: number): number {
+  return Math.max(0, Math.min(highest, value));
+}

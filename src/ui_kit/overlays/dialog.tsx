@@ -1,0 +1,60 @@
+import type { ComponentChildren } from "preact";
+import type { Icon } from "../icons.ts";
+import { px } from "../layout/pixels.ts";
+import { type OverlayHandle, openOverlay } from "./overlay_stack.ts";
+import "./dialog.css";
+
+export interface DialogOptions<T> {
+  readonly icon?: Icon;
+  readonly title?: string | (() => string);
+  /** The accessible name, when there is no title. */
+  readonly label?: string;
+  readonly content?: (dialog: OverlayHandle<T>) => ComponentChildren;
+  readonly actions?: (dialog: OverlayHandle<T>) => ComponentChildren;
+  /** Whether a tap outside closes it; yes by default. */
+  readonly dismissible?: boolean;
+  readonly maxWidth?: number;
+  readonly barrierColor?: string;
+}
+
+/** Needs no view around it. `content` and `actions` are drawn anew when a signal that they read changes. */
+export function showDialog<T = void>(options: DialogOptions<T>): OverlayHandle<T> {
+  const { dismissible, barrierColor } = options;
+  return openOverlay<T>({
+    kind: "dialog",
+    dismissible,
+    barrierColor,
+    view: (handle) => (
+      <DialogView options={options as DialogOptions<unknown>} handle={handle as OverlayHandle<unknown>} />
+    ),
+  });
+}
+
+function DialogView({ options, handle }: { options: DialogOptions<unknown>; handle: OverlayHandle<unknown> }) {
+  const { icon: IconView, maxWidth = 420 } = options;
+  const title = typeof options.title === "function" ? options.title() : options.title;
+  const actions = options.actions?.(handle);
+  return (
+    <div
+      class="dialog"
+      role="dialog"
+      aria-modal="true"
+      aria-label={title ?? options.label}
+      tabIndex={-1}
+      style={{ maxWidth: px(maxWidth) }}
+    >
+      {(IconView || title) && (
+        <header class="dialog__header">
+          {IconView && <IconView class="dialog__icon" size={28} aria-hidden="true" />}
+          {title && <h2 class="dialog__title">{title}</h2>}
+        </header>
+      )}
+      {options.content && <div class="dialog__content">{options.content(handle)}</div>}
+      {actions && (
+        <footer class="dialog__actions" data-focus-group="nearest">
+          {actions}
+        </footer>
+      )}
+    </div>
+  );
+}

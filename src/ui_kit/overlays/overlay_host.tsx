@@ -1,0 +1,97 @@
+import { useEffect, useLayoutEffect, useRef } from "preact/hooks";
+import { PillButton } from "../controls/pill_button.tsx";
+import { ProgressRing } from "../controls/progress.tsx";
+import { keepFocusInside } from "../focus/focus_scopes.ts";
+import { px } from "../layout/pixels.ts";
+import { addSnackBarHost, currentSnackBar, currentToast } from "./messages.ts";
+import { type Overlay, overlays } from "./overlay_stack.ts";
+import "./overlay_host.css";
+
+/** Shows every dialog, sheet, snack bar and toast. Placed once, after the pages. */
+export function OverlayHost() {
+  useEffect(addSnackBarHost, []);
+  useEffect(() => {
+    const closeTop = (event: KeyboardEvent) => {
+      if (event.key !== "Escape" || event.defaultPrevented || !overlays.closeTop()) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    };
+    window.addEventListener("keydown", closeTop);
+    return () => window.removeEventListener("keydown", closeTop);
+  }, []);
+  return (
+    <>
+      {overlays.shown.value.map((overlay) => (
+        <OverlayLayer key={overlay.id} overlay={overlay} />
+      ))}
+      <SnackBarView />
+      <ToastView />
+    </>
+  );
+}
+
+function OverlayLayer({ overlay }: { overlay: Overlay }) {
+  const layer = useRef<HTMLDivElement>(null);
+  const isClosing = overlay.isClosing.value;
+  useLayoutEffect(() => {
+    if (!isClosing) return keepFocusInside(layer.current!.querySelector<HTMLElement>("[role=dialog]")!);
+  }, [isClosing]);
+  return (
+    <div ref={layer} class={`overlay overlay--${overlay.kind} ${isClosing ? "overlay--closing" : ""}`}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the back key does the same for keyboards */}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: as above */}
+      <div
+        class="overlay__barrier"
+        style={{ background: overlay.barrierColor ?? undefined }}
+        onClick={() => overlay.dismissible && overlay.close()}
+      />
+      <div class="overlay__place">
+        <OverlayContent overlay={overlay} />
+      </div>
+    </div>
+  );
+}
+
+/** A view of its own, so that signals read by the content redraw the content alone. */
+function OverlayContent({ overlay }: { overlay: Overlay }) {
+  return <>{overlay.view()}</>;
+}
+
+function SnackBarView() {
+  const shown = currentSnackBar.value;
+  if (!shown) return null;
+  const { text, title, icon: IconView, spinner, action, bottomInset = 0 } = shown.options;
+  return (
+    <div class="snack-bar" key={shown.id} role="status" style={{ marginBottom: px(bottomInset) }}>
+      {spinner ? <ProgressRing size={22} /> : IconView && <IconView size={22} aria-hidden="true" />}
+      <div class="snack-bar__text">
+        {title && <strong>{title}</strong>}
+        <span>{text}</span>
+      </div>
+      {action && (
+        <PillButton
+          small
+          look="plain"
+          label={action.label}
+          onTap={() => {
+            shown.close();
+            action.run();
+          }}
+        />
+      )}
+    </div>
+  );
+}
+
+function ToastView() {
+  const shown = currentToast.value;
+  return (
+    <div class="toast-place" role="status">
+      {shown && (
+        <div class="toast" key={shown.id}>
+          {shown.text}
+        </div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,27 @@
+import { effect } from "@preact/signals";
+import type { AppTheme } from "./app_theme.ts";
+import type { ThemeService } from "./theme_service.ts";
+
+/** Gives the document the theme's colours, all in one frame. */
+export function showTheme(theme: AppTheme): void {
+  const root = document.documentElement;
+  root.dataset.switching = "";
+  for (const [name, value] of Object.entries(theme.properties)) root.style.setProperty(name, value);
+  root.style.colorScheme = theme.colorScheme.brightness;
+  root.dataset.brightness = theme.colorScheme.brightness;
+  document.querySelector<HTMLMetaElement>("meta[name=theme-color]")?.setAttribute("content", theme.colorScheme.surface);
+  // Transitions would let each control change its colour at a pace of its own.
+  requestAnimationFrame(() => requestAnimationFrame(() => delete root.dataset.switching));
+}
+
+/** Keeps the document's colours and language those of the service, until the answered function is called. */
+export function followAppearance(service: ThemeService): () => void {
+  const stopTheme = effect(() => showTheme(service.currentTheme()));
+  const stopLanguage = effect(() => {
+    document.documentElement.lang = service.strings.value.languageCode;
+  });
+  return () => {
+    stopTheme();
+    stopLanguage();
+  };
+}
