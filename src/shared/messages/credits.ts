@@ -121,7 +121,7 @@ export const People = record("People", {
   placeOfBirth: optional(string),
   knownForDepartment: optional(string),
   unread13: optional(float64),
-  unread14: optional(string),
+  profilePath: optional(string),
 });
 export type People = RecordOf<typeof People>;
 
