@@ -8,6 +8,8 @@ export interface Device {
   readonly systemVersion: string;
   /** Language tag such as "es-ES". */
   readonly locale: string;
+  /** What the platform's browser calls itself to servers. */
+  readonly userAgent: string;
 }
 
 export interface PackageInformation {

@@ -1,8 +1,11 @@
+export { channelNames, rendererBackendKey, rendererNames } from "../shared/channel_names.ts";
 export { MissingMethodError, PlatformError } from "../shared/host_protocol/index.ts";
 export * from "./device.ts";
 export * from "./files.ts";
+export * from "./history.ts";
 export * from "./http.ts";
 export * from "./lifecycle.ts";
+export * from "./media_volume.ts";
 export * from "./native_core.ts";
 export * from "./notifications.ts";
 export * from "./permissions.ts";

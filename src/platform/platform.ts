@@ -1,8 +1,10 @@
 import type { MethodHandlers, StreamListener } from "../shared/host_protocol/index.ts";
 import type { Device, PackageInformation } from "./device.ts";
 import type { Directories, FileService } from "./files.ts";
+import type { PageHistory } from "./history.ts";
 import type { HttpClient } from "./http.ts";
 import type { Lifecycle } from "./lifecycle.ts";
+import type { MediaVolume } from "./media_volume.ts";
 import type { CoreLibrary } from "./native_core.ts";
 import type { LocalNotifications, PushMessaging } from "./notifications.ts";
 import type { Permissions } from "./permissions.ts";
@@ -21,10 +23,16 @@ export interface Platform {
   readonly files: FileService;
   /** Makes a client that shares no state with others. Certificates are always verified. */
   createHttpClient(): HttpClient;
+  /** Trusts one more root certificate (PEM), for all clients, until the host ends. */
+  trustCertificate(pem: Uint8Array): Promise<void>;
+  /** A file that comes with the application, such as "assets/images/logo_v2.png". */
+  readAsset(path: string): Promise<Uint8Array>;
   readonly device: Device;
   readonly package: PackageInformation;
   readonly lifecycle: Lifecycle;
   readonly window: WindowControls;
+  readonly history: PageHistory;
+  readonly mediaVolume: MediaVolume;
   readonly sharing: Sharing;
   readonly permissions: Permissions;
   readonly localNotifications: LocalNotifications;

@@ -16,3 +16,6 @@ export const rendererNames = ["hardware", "software"] as const;
 export type RendererName = (typeof rendererNames)[number];
 /** The key of the first renderer's back end in the status of the renderer-select channel. */
 export const rendererBackendKey = "hardwareBackend";
+
+/** The most that one call carries of a file, in bytes; longer files travel in several. */
+export const largestFilePart = 8 * 1024 * 1024;

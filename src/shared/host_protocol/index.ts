@@ -1,2 +1,2 @@
-export type { CoreFrame } from "./frames.ts";
+export type { CoreFrame, WireError } from "./frames.ts";
 export * from "./peer.ts";

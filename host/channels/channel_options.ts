@@ -1,0 +1,30 @@
+import type { RendererName } from "../../src/shared/channel_names.ts";
+import type { MethodHandlers } from "../../src/shared/host_protocol/index.ts";
+
+export interface ChannelSettings {
+  readonly deviceKind: "phone" | "tv";
+  /** The public download folder; default: "Downloads" in the user's home folder. */
+  readonly downloadFolder?: string;
+  /** Whoever sends push messages signs them with this key. Without it, or without a port, there is no push. */
+  readonly pushKey?: string;
+  readonly pushPort?: number;
+  /** False: the application may not install updates. Default: true. */
+  readonly updatesAllowed?: boolean;
+}
+
+export interface ChannelOptions {
+  readonly dataDir: string;
+  readonly settings: ChannelSettings;
+  log(line: string): void;
+  /** Ends when the core has written down what it was sent; left out where it writes at once. */
+  flushCore?(): Promise<void>;
+  /** The page ended the application. */
+  onExit?(status: number): void;
+  /** Keeps the cast gateway alive without a page; answers whether it does. Left out: nothing is cast. */
+  keepCasting?(): boolean;
+  /** Set when the host opened the application's window itself. */
+  readonly window?: { readonly renderer: RendererName; readonly reason: string };
+}
+
+/** Handlers by channel name. */
+export type ChannelTable = Readonly<Record<string, MethodHandlers>>;

@@ -1,0 +1,131 @@
+import type { Stats } from "node:fs";
+import { constants, copyFile, lstat, mkdir, open, readdir, rename, rm, utimes } from "node:fs/promises";
+import { join } from "node:path";
+import { largestFilePart } from "../../src/shared/channel_names.ts";
+import { PlatformError } from "../../src/shared/host_protocol/index.ts";
+import type { ResolvePath } from "./allowed_paths.ts";
+import { replaceFile } from "./state_file.ts";
+
+type Change = { path: string; content: Uint8Array; flush: boolean };
+
+export function createFileHandlers(resolvePath: ResolvePath) {
+  const inOrder = createPathQueue();
+  return withFileErrors({
+    async status({ path }: { path: string }) {
+      const status = await lstat(await resolvePath(path, { lastMayBeLink: true })).catch(nothingThere);
+      return status && describe(status);
+    },
+    async list({ path }: { path: string }) {
+      const folder = await resolvePath(path);
+      const entries = await Promise.all(
+        (await readdir(folder)).map(async (name) => {
+          const status = await lstat(join(folder, name)).catch(nothingThere);
+          return status && { name, ...describe(status) };
+        }),
+      );
+      return entries.filter((entry) => entry !== null);
+    },
+    async read({ path, start, end }: { path: string; start: number; end: number }) {
+      const file = await open(await resolvePath(path), constants.O_RDONLY | noFollow);
+      try {
+        const status = await file.stat();
+        if (!status.isFile()) throw new PlatformError("not_a_file");
+        const length = Math.max(0, Math.min(end, status.size, start + largestFilePart) - start);
+        const { buffer, bytesRead } = await file.read(new Uint8Array(length), 0, length, start);
+        return buffer.subarray(0, bytesRead);
+      } finally {
+        await file.close();
+      }
+    },
+    async write({ path, content, flush }: Change) {
+      await inOrder(path, async () => replaceFile(await resolvePath(path, { notRoot: true }), content, flush));
+    },
+    async append({ path, content, flush }: Change) {
+      await inOrder(path, async () => {
+        const target = await resolvePath(path, { notRoot: true });
+        const file = await open(target, constants.O_WRONLY | constants.O_APPEND | constants.O_CREAT | noFollow, 0o600);
+        try {
+          await file.writeFile(content);
+          if (flush) await file.sync();
+        } finally {
+          await file.close();
+        }
+      });
+    },
+    async createFolder({ path }: { path: string }) {
+      await mkdir(await resolvePath(path), { recursive: true });
+    },
+    async rename({ from, to }: { from: string; to: string }) {
+      const use = { lastMayBeLink: true, notRoot: true };
+      await rename(await resolvePath(from, use), await resolvePath(to, use));
+    },
+    async copy({ from, to }: { from: string; to: string }) {
+      await copyFile(await resolvePath(from), await resolvePath(to, { notRoot: true }));
+    },
+    async remove({ path }: { path: string }) {
+      await rm(await resolvePath(path, { lastMayBeLink: true, notRoot: true }), { recursive: true, force: true });
+    },
+    async setModified({ path, timeMs }: { path: string; timeMs: number }) {
+      await utimes(await resolvePath(path), new Date(timeMs), new Date(timeMs));
+    },
+  });
+}
+
+/** A link that took the file's place after the check is not followed either; Windows has no such flag. */
+const noFollow = constants.O_NOFOLLOW ?? 0;
+
+const codes: Record<string, string> = {
+  ENOENT: "not_found",
+  ENOTDIR: "not_found",
+  EEXIST: "exists",
+  ENOTEMPTY: "exists",
+  ELOOP: "forbidden",
+  EACCES: "denied",
+  EPERM: "denied",
+  EROFS: "denied",
+  ENOSPC: "no_space",
+  EDQUOT: "no_space",
+};
+
+/** Failures of the file system become refusals that callers can tell apart. */
+export function withFileErrors<H extends Record<string, (args: never, signal: AbortSignal) => unknown>>(
+  handlers: H,
+): H {
+  const guarded = Object.entries(handlers).map(([name, handler]) => [
+    name,
+    async (args: never, signal: AbortSignal) => {
+      try {
+        return await handler(args ?? ({} as never), signal);
+      } catch (error) {
+        const { code } = error as NodeJS.ErrnoException;
+        if (error instanceof PlatformError || typeof code !== "string") throw error;
+        throw new PlatformError(codes[code] ?? code.toLowerCase(), (error as Error).message);
+      }
+    },
+  ]);
+  return Object.fromEntries(guarded) as H;
+}
+
+function nothingThere(error: NodeJS.ErrnoException): null {
+  if (error.code === "ENOENT" || error.code === "ENOTDIR") return null;
+  throw error;
+}
+
+function describe(status: Stats) {
+  const kind = status.isFile() ? "file" : status.isDirectory() ? "folder" : status.isSymbolicLink() ? "link" : "other";
+  return { kind, size: status.size, modifiedMs: Math.round(status.mtimeMs) } as const;
+}
+
+/** Changes of one file happen in the order in which they were asked for, also when nobody waited between them. */
+function createPathQueue() {
+  const last = new Map<string, Promise<void>>();
+  return async (path: string, change: () => Promise<void>): Promise<void> => {
+    const mine = (last.get(path) ?? Promise.resolve()).catch(() => {}).then(change);
+    last.set(path, mine);
+    try {
+      await mine;
+    } finally {
+      if (last.get(path) === mine) last.delete(path);
+    }
+  };
+}

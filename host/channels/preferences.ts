@@ -1,0 +1,29 @@
+import { PlatformError } from "../../src/shared/host_protocol/index.ts";
+import { readStoredPreference, type StoredPreference } from "../../src/shared/preference_values.ts";
+import type { StateFile } from "./state_file.ts";
+
+export function createPreferenceHandlers(file: StateFile, log: (line: string) => void) {
+  const values = new Map<string, StoredPreference>();
+  const stored = file.read(log);
+  if (typeof stored === "object" && stored !== null) {
+    for (const [key, data] of Object.entries(stored)) {
+      const value = readStoredPreference(data);
+      if (value) values.set(key, value);
+      else log(`The stored preference ${JSON.stringify(key)} is of no known kind and is left out.`);
+    }
+  }
+  const save = () => file.write(Object.fromEntries(values));
+  return {
+    get: ({ key }: { key: string }) => values.get(key) ?? null,
+    keys: () => [...values.keys()],
+    async set({ key, ...data }: { key: string; kind: unknown; value: unknown }) {
+      const value = readStoredPreference(data);
+      if (!value || typeof key !== "string") throw new PlatformError("invalid", `Not a value for ${key}`);
+      values.set(key, value);
+      await save();
+    },
+    async remove({ key }: { key: string }) {
+      if (values.delete(key)) await save();
+    },
+  };
+}

@@ -1,0 +1,84 @@
+import { readFileSync, renameSync } from "node:fs";
+import { open, rename, rm } from "node:fs/promises";
+import { dirname } from "node:path";
+
+/** Replaces a file in one step: after a crash there is the old content or the new one, never a part. */
+export async function replaceFile(path: string, content: string | Uint8Array, flush = true): Promise<void> {
+  const unfinished = `${path}.${process.pid}-${++replaced}.new`;
+  try {
+    const file = await open(unfinished, "wx", 0o600);
+    try {
+      await file.writeFile(content);
+      if (flush) await file.sync();
+    } finally {
+      await file.close();
+    }
+    await rename(unfinished, path);
+  } catch (error) {
+    await rm(unfinished, { force: true });
+    throw error;
+  }
+  if (flush) await syncFolder(dirname(path));
+}
+
+let replaced = 0;
+
+/** The new name itself is on the disk only after this; Windows has no such call. */
+async function syncFolder(path: string): Promise<void> {
+  if (process.platform === "win32") return;
+  const folder = await open(path);
+  await folder.sync().finally(() => folder.close());
+}
+
+/** One JSON value in a file of its own, read at the start and written in the order of the calls. */
+export class StateFile {
+  readonly #path: string;
+  #waiting: { content: string; written: Promise<void> } | null = null;
+  #last: Promise<void> = Promise.resolve();
+
+  constructor(path: string) {
+    this.#path = path;
+  }
+
+  /** Null when there is none. One that can't be read is kept under another name, so that nothing overwrites it. */
+  read(log: (line: string) => void): unknown {
+    let text: string;
+    try {
+      text = readFileSync(this.#path, "utf8");
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === "ENOENT") return null;
+      throw error;
+    }
+    try {
+      return JSON.parse(text);
+    } catch {
+      const aside = `${this.#path}.unreadable-${Date.now()}`;
+      renameSync(this.#path, aside);
+      log(`${this.#path} could not be read. It is kept as ${aside}.`);
+      return null;
+    }
+  }
+
+  /** Ends when this value, or a later one, is on the disk. */
+  write(value: unknown): Promise<void> {
+    const content = JSON.stringify(value, null, 1);
+    if (this.#waiting) {
+      this.#waiting.content = content;
+      return this.#waiting.written;
+    }
+    const waiting = { content, written: Promise.resolve() };
+    waiting.written = this.#last
+      .catch(() => {})
+      .then(() => {
+        this.#waiting = null;
+        return replaceFile(this.#path, waiting.content);
+      });
+    this.#waiting = waiting;
+    this.#last = waiting.written;
+    return waiting.written;
+  }
+
+  async close(): Promise<void> {
+    await this.#last.catch(() => {});
+  }
+}

@@ -1,0 +1,2 @@
+/** The application's name wherever people see it. */
+export const appName = "Lumora";
