@@ -16,6 +16,6 @@ export function openDirectories({ dataDir, settings }: ChannelOptions) {
       cache: open(join(dataDir, "cache")),
       temporary: open(join(dataDir, "temporary")),
     },
-    downloads: open(settings.downloadFolder ?? join(homedir(), "Downloads")),
+    downloads: open(settings.downloadFolder || join(homedir(), "Downloads")),
   };
 }

@@ -2,7 +2,6 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import { join } from "node:path";
 import { channelNames } from "../../src/shared/channel_names.ts";
 import type { ChannelPeer } from "../../src/shared/host_protocol/index.ts";
-import { httpRelayPath } from "../../src/shared/http_relay.ts";
 import { createResolvePath, forbidden } from "./allowed_paths.ts";
 import type { ChannelOptions, ChannelTable } from "./channel_options.ts";
 import { readDeviceFacts } from "./device_facts.ts";
@@ -61,7 +60,7 @@ export function createChannels(options: ChannelOptions): HostChannels {
         for (const remove of removals) remove();
       };
     },
-    routes: [{ prefix: httpRelayPath, handle: relayRequest }],
+    routes: [{ prefix: "/http/", handle: relayRequest }],
     async close() {
       await preferences.close();
     },

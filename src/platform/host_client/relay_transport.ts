@@ -1,0 +1,41 @@
+import { ConnectionLostError, PlatformError } from "../../shared/host_protocol/index.ts";
+import { decodeRelayedParts, encodeRelayedRequest, httpRelayPath } from "../../shared/http_relay.ts";
+import type { HttpTransport } from "./http_client.ts";
+
+/** Has the host make the requests. `origin` is the host's own, without a slash at the end. */
+export function createRelayTransport(origin: string): HttpTransport {
+  return async (request, body, signal) => {
+    const answer = await fetch(`${origin}${httpRelayPath}`, {
+      method: "POST",
+      body: encodeRelayedRequest(request, body),
+      signal,
+    }).catch((error: unknown) => {
+      throw signal.aborted ? signal.reason : error instanceof TypeError ? new ConnectionLostError() : error;
+    });
+    if (!answer.ok || !answer.body) throw new ConnectionLostError();
+    const parts = decodeRelayedParts(readStream(answer.body));
+    const first = await parts.next();
+    if (first.value?.kind === "error") throw new PlatformError(first.value.error.code, first.value.error.message);
+    if (first.value?.kind !== "head") throw new ConnectionLostError();
+    return { ...first.value.head, body: readBody(parts) };
+  };
+}
+
+async function* readBody(parts: ReturnType<typeof decodeRelayedParts>): AsyncGenerator<Uint8Array> {
+  for await (const part of parts) {
+    if (part.kind === "data") yield part.data;
+    else if (part.kind === "error") throw new PlatformError(part.error.code, part.error.message);
+    else if (part.kind === "end") return;
+  }
+  throw new ConnectionLostError();
+}
+
+/** Not every browser can iterate over a stream. */
+async function* readStream(stream: ReadableStream<Uint8Array>): AsyncGenerator<Uint8Array> {
+  const reader = stream.getReader();
+  try {
+    for (let part = await reader.read(); !part.done; part = await reader.read()) yield part.value;
+  } finally {
+    await reader.cancel().catch(() => {});
+  }
+}
