@@ -1,5 +1,6 @@
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
+import { createChannels } from "./channels/index.ts";
 import { createHostCore } from "./core/index.ts";
 import { takeDataFolder } from "./data_folder.ts";
 import { Routes } from "./server/routes.ts";
@@ -50,12 +51,22 @@ export async function startHost({ dataFolder, port, settings, log }: HostOptions
         const routes = new Routes();
         const core = createHostCore({ settings, dataFolder });
         closers.push(core.close);
+        const channels = createChannels({ dataDir: dataFolder, settings, log });
+        closers.push(channels.close);
+        for (const { prefix, handle } of channels.routes) routes.mount(prefix, handle);
         return {
           routes,
           beginPage(peer) {
             const link = core.connect((frame) => peer.sendCore(frame));
             peer.handle("settings", { get: () => settingsForPage(settings) });
-            return { receiveCore: (frame) => link.receive(frame), close: () => link.close() };
+            const detach = channels.attach(peer);
+            return {
+              receiveCore: (frame) => link.receive(frame),
+              close() {
+                detach();
+                link.close();
+              },
+            };
           },
         };
       },

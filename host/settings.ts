@@ -13,7 +13,16 @@ const addresses = [
   "engineUrl",
   "updateUrl",
 ] as const;
-const texts = ["tmdbApiKey", "enginePublicKey", "updatePublicKey", "listenAddress", "browserPath"] as const;
+const texts = [
+  "tmdbApiKey",
+  "enginePublicKey",
+  "updatePublicKey",
+  "listenAddress",
+  "browserPath",
+  "downloadFolder",
+  "pushKey",
+] as const;
+const others = ["extraTorrentSiteIds", "deviceKind", "pushPort", "updatesAllowed"] as const;
 
 type AddressName = (typeof addresses)[number];
 type TextName = (typeof texts)[number];
@@ -23,6 +32,10 @@ export type Settings = Readonly<Record<AddressName | TextName, string>> & {
   /** Sites whose results are torrents, beside those that the engine names. */
   readonly extraTorrentSiteIds: readonly string[];
   readonly deviceKind: "phone" | "tv";
+  /** 0: no push messages. */
+  readonly pushPort: number;
+  /** Whether the application may install updates of itself. */
+  readonly updatesAllowed: boolean;
 };
 
 export type SettingName = keyof Settings;
@@ -50,6 +63,8 @@ export function readSettings(...sources: readonly Readonly<Record<string, unknow
   const settings: Record<string, unknown> = {
     extraTorrentSiteIds: find("extraTorrentSiteIds", readList, []),
     deviceKind: find("deviceKind", (value) => (value === "tv" || value === "phone" ? value : null), "phone"),
+    pushPort: find("pushPort", readPort, 0),
+    updatesAllowed: find("updatesAllowed", readFlag, true),
   };
   for (const name of addresses) settings[name] = find(name, readAddress, "");
   for (const name of texts) settings[name] = find(name, readText, "");
@@ -72,7 +87,7 @@ export function settingsForPage(settings: Settings): Partial<Settings> {
 }
 
 export function settingsOfEnvironment(environment: NodeJS.ProcessEnv = process.env): Record<string, unknown> {
-  const names = [...addresses, ...texts, "extraTorrentSiteIds", "deviceKind"];
+  const names = [...addresses, ...texts, ...others];
   return Object.fromEntries(names.map((name) => [name, environment[environmentName(name)]]));
 }
 
@@ -109,6 +124,15 @@ function readAddress(value: unknown): string | null {
   const text = readText(value);
   if (!text || !URL.canParse(text) || !/^https?:/i.test(text)) return null;
   return text.replace(/\/+$/, "");
+}
+
+function readPort(value: unknown): number | null {
+  const port = typeof value === "string" && value ? Number(value) : value;
+  return typeof port === "number" && Number.isInteger(port) && port >= 0 && port < 65536 ? port : null;
+}
+
+function readFlag(value: unknown): boolean | null {
+  return ["true", "false"].includes(String(value)) ? String(value) === "true" : null;
 }
 
 /** A list, or a text with commas. */

@@ -18,7 +18,7 @@ export class PageSocket {
   readonly #server = new WebSocketServer({ noServer: true, maxPayload: largestMessage, perMessageDeflate: false });
   readonly #begin: (peer: ChannelPeer) => PageWork;
   readonly #log: (line: string) => void;
-  #replaceCurrent: (() => void) | null = null;
+  #endCurrent: ((reason: "replaced" | "stopped") => void) | null = null;
 
   constructor(begin: (peer: ChannelPeer) => PageWork, log: (line: string) => void) {
     this.#begin = begin;
@@ -30,7 +30,7 @@ export class PageSocket {
   }
 
   accept(socket: WebSocket): void {
-    this.#replaceCurrent?.();
+    this.#endCurrent?.("replaced");
     let work: PageWork | null = null;
     const peer = new ChannelPeer(
       { send: (data) => socket.readyState === socket.OPEN && socket.send(data) },
@@ -47,17 +47,18 @@ export class PageSocket {
     }, heartbeatMs);
     const end = () => {
       clearInterval(heartbeat);
-      if (this.#replaceCurrent === replace) this.#replaceCurrent = null;
+      if (this.#endCurrent === endFor) this.#endCurrent = null;
       if (peer.closed) return;
       peer.close();
       work?.close();
     };
-    const replace = () => {
-      peer.emit("host/page", { kind: "replaced" });
+    const endFor = (reason: "replaced" | "stopped") => {
+      if (reason === "replaced") peer.emit("host/page", { kind: reason });
       end();
-      socket.close(4001, "replaced");
+      socket.close(reason === "replaced" ? 4001 : 1001, reason);
+      setTimeout(() => socket.terminate(), 1000).unref();
     };
-    this.#replaceCurrent = replace;
+    this.#endCurrent = endFor;
     socket.on("pong", () => (alive = true));
     socket.on("message", (data, isBinary) => peer.receive(isBinary ? bytesOf(data) : String(data)));
     socket.on("error", (error) => this.#log(`Page connection: ${error.message}`));
@@ -66,7 +67,7 @@ export class PageSocket {
   }
 
   close(): void {
-    for (const socket of this.#server.clients) socket.close(1001, "The host stops");
+    this.#endCurrent?.("stopped");
     this.#server.close();
   }
 }

@@ -1,0 +1,169 @@
+import { request } from "node:http";
+import { tmpdir } from "node:os";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { WebSocket } from "ws";
+import { ChannelPeer, type CoreFrame } from "../../src/shared/host_protocol/index.ts";
+import { largestMessage } from "./page_socket.ts";
+import { Routes } from "./routes.ts";
+import { passingKey } from "./secret.ts";
+import { type HostServer, startServer } from "./server.ts";
+
+const secret = "a-secret-of-this-test-that-is-long-enough";
+let server: HostServer;
+let effects: string[];
+let log: string[];
+
+beforeEach(async () => {
+  effects = [];
+  log = [];
+  const options = {
+    port: 0,
+    listenAddress: "127.0.0.1",
+    secret,
+    pageFolder: tmpdir(),
+    log: (l: string) => log.push(l),
+  };
+  server = await startServer(options, async () => {
+    const routes = new Routes();
+    routes.mount("/work/", async ({ method }, response) => {
+      effects.push(`${method} served`);
+      response.end("done");
+      return true;
+    });
+    return {
+      routes,
+      beginPage(peer) {
+        effects.push("page");
+        peer.handle("work", {
+          echo: (value: unknown) => value,
+          wait: (_: never, signal: AbortSignal) =>
+            new Promise(() => signal.addEventListener("abort", () => effects.push("cancelled"))),
+        });
+        return { receiveCore: ({ name }) => effects.push(name), close: () => effects.push("page closed") };
+      },
+    };
+  });
+});
+
+afterEach(() => server.close());
+
+const good = () => ({
+  host: new URL(server.origin).host,
+  origin: server.origin,
+  cookie: `lumora-${server.port}=${secret}`,
+});
+type Headers = Partial<ReturnType<typeof good>>;
+
+function ask(method: string, path: string, headers: Headers): Promise<{ status: number; cookie: string | undefined }> {
+  return new Promise((resolve, reject) => {
+    const asked = request({ port: server.port, host: "127.0.0.1", method, path, headers }, (answer) => {
+      answer.resume();
+      resolve({ status: answer.statusCode ?? 0, cookie: answer.headers["set-cookie"]?.[0] });
+    });
+    asked.on("error", reject).end();
+  });
+}
+
+function openSocket(headers: Headers): Promise<WebSocket | number> {
+  const { origin, ...rest } = headers;
+  const socket = new WebSocket(`ws://127.0.0.1:${server.port}/link`, { headers: rest, ...(origin && { origin }) });
+  return new Promise((resolve, reject) => {
+    socket.on("open", () => resolve(socket));
+    socket.on("unexpected-response", (_, answer) => {
+      resolve(answer.statusCode ?? 0);
+      socket.terminate();
+    });
+    socket.on("error", reject);
+  });
+}
+
+test("only the page that the host let in gets through", async () => {
+  const { host, origin, cookie } = good();
+  const elsewhere = "http://elsewhere.example";
+  const cases: [headers: Headers, read: number, write: number][] = [
+    [{ host, origin, cookie }, 200, 200],
+    [{ host, cookie }, 200, 403],
+    [{ host, origin }, 403, 403],
+    [{ host, origin, cookie: `${cookie}x` }, 403, 403],
+    [{ host, origin, cookie: `lumora-1=${secret}` }, 403, 403],
+    [{ host, origin: elsewhere, cookie }, 403, 403],
+    [{ host, origin: "null", cookie }, 403, 403],
+    [{ host, origin: origin.replace(/\d+$/, "1"), cookie }, 403, 403],
+    [{ host: "elsewhere.example", origin: elsewhere, cookie }, 403, 403],
+    [{ host: `localhost:${server.port}`, origin: `http://localhost:${server.port}`, cookie }, 403, 403],
+  ];
+  for (const [headers, read, write] of cases) {
+    effects = [];
+    const answers = [await ask("GET", "/work/a", headers), await ask("POST", "/work/a", headers)];
+    const socket = await openSocket(headers);
+    const result = [...answers.map(({ status }) => status), socket instanceof WebSocket ? 200 : socket];
+    expect([headers, ...result]).toEqual([headers, read, write, write]);
+    expect(effects).toEqual([
+      ...(read === 200 ? ["GET served"] : []),
+      ...(write === 200 ? ["POST served", "page"] : []),
+    ]);
+  }
+});
+
+test("the opening address takes the secret or a fresh key, and gives the cookie to its own host name only", async () => {
+  const { host, cookie } = good();
+  const cases: [key: string, headers: Headers, status: number][] = [
+    [secret, { host }, 200],
+    [passingKey(secret), { host }, 200],
+    [passingKey(secret, Date.now() - 61_000), { host }, 403],
+    [passingKey("another"), { host }, 403],
+    [passingKey(secret).replace(/^\d/, "9"), { host }, 403],
+    ["", { host }, 403],
+    [secret, { host: `localhost:${server.port}` }, 403],
+    [secret, { host, origin: "http://elsewhere.example" }, 403],
+  ];
+  for (const [key, headers, status] of cases) {
+    const answer = await ask("GET", `/open?key=${encodeURIComponent(key)}`, headers);
+    expect([key, headers, answer.status]).toEqual([key, headers, status]);
+    expect(answer.cookie?.split("; ")).toEqual(
+      status === 200 ? [cookie, "Path=/", "Max-Age=31536000", "HttpOnly", "SameSite=Strict"] : undefined,
+    );
+  }
+});
+
+async function openPage() {
+  const socket = await openSocket(good());
+  if (!(socket instanceof WebSocket)) throw new Error(`Refused with ${socket}`);
+  const peer = new ChannelPeer({ send: (data) => socket.send(data) }, { onFault: () => {} });
+  socket.on("message", (data, isBinary) => peer.receive(isBinary ? (data as Buffer) : String(data)));
+  const closed = new Promise<number>((resolve) => socket.on("close", resolve));
+  return { socket, peer, closed };
+}
+
+test("what can't be read costs a log line; a message that is too large costs its connection", async () => {
+  const page = await openPage();
+  for (const bad of ["{", "[]", "null", '{"t":"call"}', '{"t":"nonsense"}', Buffer.from([200, 1]), Buffer.alloc(0)]) {
+    page.socket.send(bad);
+  }
+  page.peer.sendCore({ name: "Known", payload: new Uint8Array(3), binary: new Uint8Array() } satisfies CoreFrame);
+  expect(await page.peer.call("work", "echo", "still here")).toBe("still here");
+  expect(effects).toEqual(["page", "Known"]);
+  expect(log.length).toBeGreaterThan(0);
+
+  page.socket.send(Buffer.alloc(largestMessage + 1));
+  expect(await page.closed).toBe(1009);
+  expect(log.at(-1)).toMatch(/max payload size/i);
+  const next = await openPage();
+  expect(await next.peer.call("work", "echo", 1)).toBe(1);
+});
+
+test("a newer page takes over, and what a lost page began is cancelled", async () => {
+  const first = await openPage();
+  const told = new Promise((resolve) => first.peer.listen("host/page", { data: resolve }));
+  first.peer.call("work", "wait").catch(() => {});
+  await first.peer.call("work", "echo");
+  const second = await openPage();
+  expect(await told).toEqual({ kind: "replaced" });
+  await first.closed;
+  expect(effects).toEqual(["page", "cancelled", "page closed", "page"]);
+
+  second.peer.call("work", "wait").catch(() => {});
+  await second.peer.call("work", "echo");
+  second.socket.terminate();
+  await expect.poll(() => effects.slice(4)).toEqual(["cancelled", "page closed"]);
+});

@@ -1,0 +1,90 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { type Browser, chromium, type Page } from "playwright-core";
+import { afterAll, inject } from "vitest";
+import { type HostProcess, launchHost } from "./host_process.ts";
+
+export interface AppOptions {
+  readonly tv?: boolean;
+  /** Default: 1280 × 800; on a TV 1920 × 1080. */
+  readonly viewport?: { readonly width: number; readonly height: number };
+  /** Default: a new folder, removed at the end. */
+  readonly dataDir?: string;
+  /** Beside those of the sample world. */
+  readonly settings?: Readonly<Record<string, unknown>>;
+  /** Language tag of the browser; default "es-ES". */
+  readonly locale?: string;
+}
+
+export interface App {
+  readonly page: Page;
+  readonly host: HostProcess;
+  /** Errors of the page so far; a test that expects some takes them out. */
+  readonly errors: string[];
+  /** Stops the host, or kills it, and starts it again at the same address with the same data. */
+  restartHost(signal?: NodeJS.Signals): Promise<void>;
+  /** Fails when the page reported errors. */
+  close(): Promise<void>;
+}
+
+let browser: Promise<Browser> | null = null;
+const open = new Set<App>();
+
+afterAll(async () => {
+  try {
+    for (const app of open) await app.close();
+  } finally {
+    await (await browser)?.close();
+  }
+});
+
+/** The application as a user has it: a real host, and a page in a real browser. */
+export async function startApp(options: AppOptions = {}): Promise<App> {
+  const { tv = false, viewport = tv ? { width: 1920, height: 1080 } : { width: 1280, height: 800 } } = options;
+  const dataDir = options.dataDir ?? (await mkdtemp(join(tmpdir(), "lumora-test-")));
+  const settings = {
+    ...inject("sampleSettings"),
+    deviceKind: tv ? "tv" : "phone",
+    downloadFolder: join(dataDir, "downloads"),
+    ...options.settings,
+  };
+  let host = await launchHost(dataDir, { settings });
+  browser ??= chromium.launch({
+    executablePath: inject("browserPath"),
+    args: ["--disable-background-networking", "--disable-component-update", "--disable-sync", "--no-first-run"],
+  });
+  const context = await (await browser).newContext({ viewport, locale: options.locale ?? "es-ES" });
+  const page = await context.newPage();
+  const errors: string[] = [];
+  let wasRestarted = false;
+  page.on("pageerror", (error) => errors.push(String(error.stack ?? error)));
+  page.on("console", (message) => {
+    const isLostHost = wasRestarted && /WebSocket|ERR_CONNECTION/.test(message.text());
+    if (message.type() === "error" && !isLostHost) errors.push(`${message.text()} ${message.location().url}`);
+  });
+
+  const app: App = {
+    page,
+    errors,
+    get host() {
+      return host;
+    },
+    async restartHost(signal) {
+      wasRestarted = true;
+      await host.stop(signal);
+      host = await launchHost(dataDir, { settings, port: Number(new URL(host.origin).port) });
+    },
+    async close() {
+      if (!open.delete(app)) return;
+      await context.close();
+      await host.stop();
+      if (!options.dataDir) await rm(dataDir, { recursive: true, force: true });
+      if (errors.length > 0) throw new Error(`The page reported errors:\n${errors.join("\n")}`);
+    },
+  };
+  open.add(app);
+  await page.goto(host.address);
+  await page.waitForURL((url) => url.pathname !== "/open");
+  return app;
+}

@@ -1,0 +1,13 @@
+import { defineConfig } from "vitest/config";
+
+export default defineConfig({
+  test: {
+    root: import.meta.dirname,
+    include: ["**/*.test.ts"],
+    globalSetup: "./surroundings.ts",
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+    // Each file has a browser and a host of its own.
+    maxWorkers: 3,
+  },
+});
