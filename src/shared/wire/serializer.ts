@@ -82,7 +82,9 @@ export class BincodeSerializer {
 
   writeBytes(value: Uint8Array): void {
     this.writeLength(value.length);
-    this.#bytes.set(value, this.#reserve(value.length));
+    // Reserving may replace the array.
+    const at = this.#reserve(value.length);
+    this.#bytes.set(value, at);
   }
 
   writeString(text: string): void {
