@@ -5,5 +5,10 @@ export default defineConfig({
   base: "/",
   oxc: { jsx: { runtime: "automatic", importSource: "preact" } },
   build: { outDir: "../dist", emptyOutDir: true, target: "es2022", assetsInlineLimit: 1024 },
-  test: { root: ".", include: ["{src,host,sample,bench}/**/*.test.{ts,tsx}"], testTimeout: 20_000 },
+  test: {
+    root: ".",
+    include: ["{src,host,sample,bench}/**/*.test.{ts,tsx}"],
+    testTimeout: 20_000,
+    server: { deps: { inline: ["@material/material-color-utilities"] } },
+  },
 } as Parameters<typeof defineConfig>[0]);

@@ -99,7 +99,7 @@ export {
   Volume1 as VolumeLowIcon,
   Volume2 as VolumeHighIcon,
   VolumeX as VolumeOffIcon,
-  WifiOff as OfflineIcon,
+  WifiOff as WifiOffIcon,
   X as CloseIcon,
   Zap as SpeedIcon,
 } from "lucide-preact";

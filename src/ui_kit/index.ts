@@ -1,5 +1,12 @@
 import "./theme/base.css";
 
+export { MediaGrid, type MediaGridProps } from "./cards/media_grid.tsx";
+export { MediaInfoRow } from "./cards/media_info_row.tsx";
+export { MediaListCard, type MediaListCardProps } from "./cards/media_list_card.tsx";
+export { openItem } from "./cards/open_item.ts";
+export { PagedContent, type PagedContentOptions, type PagedState } from "./cards/paged_content.ts";
+export { PosterCard, type PosterCardProps, PosterCardSkeleton } from "./cards/poster_card.tsx";
+export { posterCardHeight, posterCardWidth, setPosterCardWidth } from "./cards/poster_size.ts";
 export * from "./controls/focus_tile.tsx";
 export * from "./controls/pill_button.tsx";
 export * from "./controls/progress.tsx";
@@ -8,6 +15,8 @@ export { FocusNode, useFocusNode } from "./focus/focus_node.ts";
 export { type InputMode, inputMode, setInputMode } from "./focus/input_mode.ts";
 export { scrollIntoMiddle, scrollSmoothly } from "./focus/scrolling.ts";
 export * from "./icons.ts";
+export { displayScale, setDisplayLayout, shortestDisplaySide } from "./layout/display.ts";
+export { PagePlace, useKeptScroll } from "./layout/page_place.tsx";
 export { px } from "./layout/pixels.ts";
 export { type BottomSheetOptions, showBottomSheet } from "./overlays/bottom_sheet.tsx";
 export { type DialogOptions, showDialog } from "./overlays/dialog.tsx";
@@ -21,6 +30,12 @@ export {
 } from "./overlays/messages.ts";
 export { OverlayHost } from "./overlays/overlay_host.tsx";
 export { type OverlayHandle, type OverlayKind, overlays } from "./overlays/overlay_stack.ts";
+export { createAppHttpClient } from "./pictures/app_http_client.ts";
+export { AppImage, type AppImageProps } from "./pictures/app_image.tsx";
+export { countryFlag } from "./pictures/country_flag.tsx";
+export { type ImageSource, NativeImageRequester } from "./pictures/native_image_requester.ts";
+export { pictureCache } from "./pictures/picture_cache.ts";
+export { StartupProgressView } from "./startup/startup_progress_view.tsx";
 export * from "./texts/app_localizations.ts";
 export { type DatePattern, formatDate } from "./texts/dates.ts";
 export type { AppTheme, ThemePair } from "./theme/app_theme.ts";

@@ -65,6 +65,7 @@ export function FocusTile(props: FocusTileProps) {
   } as CSSProperties;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it always has a role, which the caller chooses
+    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: as above
     <div
       ref={node.attach}
       class={`focus-tile ${props.class ?? ""}`}

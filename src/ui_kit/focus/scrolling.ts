@@ -1,3 +1,4 @@
+import { zoomOf } from "../layout/pixels.ts";
 import { boxOf } from "./focusables.ts";
 import type { Direction } from "./nearest_box.ts";
 
@@ -75,11 +76,6 @@ export function scrollSmoothly(scroller: Element, left: number, top: number): vo
   };
   movement.frame = requestAnimationFrame(step);
   movements.set(scroller, movement);
-}
-
-/** The element's logical pixels on the screen: more than one where the interface is enlarged for a TV. */
-export function zoomOf(element: Element): number {
-  return element.currentCSSZoom || 1;
 }
 
 function* scrollersAround(element: Element): Generator<Element> {

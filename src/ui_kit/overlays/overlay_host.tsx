@@ -10,15 +10,6 @@ import "./overlay_host.css";
 /** Shows every dialog, sheet, snack bar and toast. Placed once, after the pages. */
 export function OverlayHost() {
   useEffect(addSnackBarHost, []);
-  useEffect(() => {
-    const closeTop = (event: KeyboardEvent) => {
-      if (event.key !== "Escape" || event.defaultPrevented || !overlays.closeTop()) return;
-      event.preventDefault();
-      event.stopImmediatePropagation();
-    };
-    window.addEventListener("keydown", closeTop);
-    return () => window.removeEventListener("keydown", closeTop);
-  }, []);
   return (
     <>
       {overlays.shown.value.map((overlay) => (

@@ -1,0 +1,189 @@
+import type { ReadonlySignal } from "@preact/signals";
+import type { CSSProperties, VNode } from "preact";
+import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
+import type { ItemBox } from "../../shared/messages/index.ts";
+import { scrollSmoothly } from "../focus/scrolling.ts";
+import { NextIcon, PreviousIcon } from "../icons.ts";
+import { useKeptScroll } from "../layout/page_place.tsx";
+import { px } from "../layout/pixels.ts";
+import { useVisibleLines } from "../layout/visible_lines.ts";
+import { MediaListCard } from "./media_list_card.tsx";
+import { openItem } from "./open_item.ts";
+import { PosterCard, PosterCardSkeleton } from "./poster_card.tsx";
+import { gridTiles, rowTiles, type Tiles } from "./tiles.ts";
+import "./media_grid.css";
+
+export interface MediaGridProps {
+  readonly items: readonly ItemBox[] | ReadonlySignal<readonly ItemBox[]>;
+  /**
+   * "grid" scrolls by itself and fills its parent, "sliver" is part of what scrolls around it, "row" is one line that
+   * reaches from edge to edge of the page.
+   */
+  readonly form?: "grid" | "sliver" | "row";
+  /** Default: an episode offers its ways to play, a film or series opens its page. */
+  readonly onItem?: (item: ItemBox) => void;
+  readonly onLongPress?: (item: ItemBox) => void;
+  /** A changed key builds a new view; it also names the place to scroll back to. */
+  readonly viewKey?: string;
+  /** Empty cards behind the titles, while more are on their way. */
+  readonly isLoading?: boolean;
+  /** The end comes near; called again only when there are more titles. */
+  readonly onEndNear?: () => void;
+  /** Accessible name of the list. */
+  readonly label?: string;
+}
+
+export function MediaGrid(props: MediaGridProps) {
+  const items = "value" in props.items ? props.items.value : props.items;
+  return <GridView key={props.viewKey} {...props} items={items} />;
+}
+
+const skeletons = 12;
+
+function GridView(props: MediaGridProps & { readonly items: readonly ItemBox[] }) {
+  const { items, form = "grid", isLoading = false, onEndNear, viewKey, label } = props;
+  const isRow = form === "row";
+  const scroller = useRef<HTMLDivElement>(null);
+  const list = useRef<HTMLDivElement>(null);
+  const width = useWidth(list, !isRow);
+  const isEpisodes = items[0]?.type === "episode";
+  const tiles = isRow ? rowTiles(isEpisodes) : gridTiles(isEpisodes, width);
+  const count = items.length + (isLoading ? (isRow ? skeletons : Math.max(tiles.columns * 2, 1)) : 0);
+  const lines = isRow ? count : Math.ceil(count / tiles.columns);
+  const step = isRow ? tiles.width + tiles.gap : tiles.height + tiles.lineGap;
+  const range = useVisibleLines(list, { axis: isRow ? "horizontal" : "vertical", count: width > 0 ? lines : 0, step });
+  const [focusedLine, setFocusedLine] = useState<number | null>(null);
+  useKeptScroll(scroller, form === "sliver" ? null : (viewKey ?? form));
+
+  const isEndNear = range.end >= lines - 2 && items.length > 0;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: more titles are a reason to ask again
+  useEffect(() => {
+    if (isEndNear) onEndNear?.();
+  }, [isEndNear, items.length]);
+
+  const cards = useCards(props, tiles, isRow);
+  const shown = new Set<number>();
+  const show = (first: number, end: number) => {
+    for (let line = Math.max(0, first); line < Math.min(lines, end); line++) shown.add(line);
+  };
+  show(range.first, range.end);
+  // The control with the focus stays, and so do those that the next key press may lead to.
+  if (focusedLine !== null) show(focusedLine - 1, focusedLine + 2);
+  const perLine = isRow ? 1 : tiles.columns;
+  const indices = [...shown]
+    .sort((a, b) => a - b)
+    .flatMap((line) => Array.from({ length: perLine }, (_, column) => line * perLine + column))
+    .filter((index) => index < count);
+
+  const size = isRow
+    ? { width: px(lines * step - tiles.gap), height: px(tiles.height) }
+    : { height: px(Math.max(0, lines * step - tiles.lineGap)) };
+  const content = (
+    // biome-ignore lint/a11y/useSemanticElements: its entries are buttons
+    <div
+      ref={list}
+      class="media-grid__list"
+      role="group"
+      aria-label={label}
+      aria-busy={isLoading || undefined}
+      style={size}
+      onFocusCapture={(event) => {
+        const index = items.findIndex(({ id }) => id === (event.target as HTMLElement).dataset.key);
+        setFocusedLine(index < 0 ? null : Math.floor(index / perLine));
+      }}
+      onBlurCapture={() => setFocusedLine(null)}
+    >
+      {indices.map((index) => cards(index))}
+    </div>
+  );
+  if (form === "sliver") {
+    return (
+      <div class="media-grid" data-key={viewKey}>
+        {content}
+      </div>
+    );
+  }
+  return (
+    <div class={`media-grid media-grid--${form}`} data-key={viewKey}>
+      <div
+        ref={scroller}
+        class="media-grid__scroller"
+        data-axis={isRow ? "horizontal" : "vertical"}
+        data-focus-group={isRow ? "last" : undefined}
+      >
+        {content}
+      </div>
+      {isRow && <RowPager scroller={scroller} />}
+    </div>
+  );
+}
+
+/** The same card for the same title as long as nothing about it changes, so that scrolling only draws new ones. */
+function useCards(props: MediaGridProps & { readonly items: readonly ItemBox[] }, tiles: Tiles, isRow: boolean) {
+  const { items } = props;
+  const latest = useRef(props);
+  latest.current = props;
+  const kept = useRef({ items: null as readonly ItemBox[] | null, layout: "", cards: new Map<number, VNode>() });
+  const layout = `${tiles.width} ${tiles.columns} ${props.onLongPress !== undefined}`;
+  if (kept.current.layout !== layout || kept.current.items !== items) {
+    kept.current = { items, layout, cards: new Map() };
+  }
+  return (index: number): VNode => {
+    const { cards } = kept.current;
+    let card = cards.get(index);
+    if (!card) cards.set(index, (card = make(index)));
+    return card;
+  };
+
+  function make(index: number): VNode {
+    const column = isRow ? index : index % tiles.columns;
+    const line = isRow ? 0 : Math.floor(index / tiles.columns);
+    const style: CSSProperties = {
+      position: "absolute",
+      left: px(column * (tiles.width + tiles.gap)),
+      top: px(line * (tiles.height + tiles.lineGap)),
+    };
+    const item = items[index];
+    if (!item) return <PosterCardSkeleton key={`skeleton ${index}`} width={tiles.width} style={style} />;
+    const shared = {
+      item,
+      onTap: () => (latest.current.onItem ?? openItem)(item),
+      onLongPress: props.onLongPress ? () => latest.current.onLongPress?.(item) : null,
+    };
+    if (item.type !== "episode") return <PosterCard key={item.id} {...shared} width={tiles.width} style={style} />;
+    const size = { width: px(tiles.width), height: px(tiles.height) };
+    return <MediaListCard key={item.id} {...shared} style={{ ...style, ...size }} />;
+  }
+}
+
+function useWidth(list: { readonly current: HTMLElement | null }, isWanted: boolean): number {
+  const [width, setWidth] = useState(isWanted ? 0 : 1);
+  useLayoutEffect(() => {
+    if (!isWanted) return;
+    const element = list.current!;
+    const measure = () => setWidth(element.clientWidth);
+    measure();
+    const sizes = new ResizeObserver(measure);
+    sizes.observe(element);
+    return () => sizes.disconnect();
+  }, [list, isWanted]);
+  return width;
+}
+
+/** For the mouse: one screen further. */
+function RowPager({ scroller }: { scroller: { readonly current: HTMLElement | null } }) {
+  const page = (direction: number) => {
+    const row = scroller.current!;
+    scrollSmoothly(row, row.scrollLeft + direction * row.clientWidth * 0.8, 0);
+  };
+  return (
+    <>
+      <button type="button" class="media-grid__pager" tabIndex={-1} aria-hidden="true" onClick={() => page(-1)}>
+        <PreviousIcon size={28} />
+      </button>
+      <button type="button" class="media-grid__pager" tabIndex={-1} aria-hidden="true" onClick={() => page(1)}>
+        <NextIcon size={28} />
+      </button>
+    </>
+  );
+}

@@ -1,0 +1,41 @@
+import type { CSSProperties } from "preact";
+import { tmdbImageUrl } from "../../shared/items/index.ts";
+import type { ItemBox } from "../../shared/messages/index.ts";
+import { type FocusNode, useFocusNode } from "../focus/focus_node.ts";
+import { AppImage } from "../pictures/app_image.tsx";
+import { MediaInfoRow } from "./media_info_row.tsx";
+import { useTapOrHold } from "./tap_or_hold.ts";
+import { WatchProgressBar } from "./watch_progress.tsx";
+import "./media_list_card.css";
+
+export interface MediaListCardProps {
+  readonly item: ItemBox;
+  readonly onTap: () => void;
+  readonly onLongPress?: (() => void) | null;
+  readonly isTv?: boolean;
+  readonly focusNode?: FocusNode | null;
+  readonly style?: CSSProperties;
+}
+
+/** An episode; fills the tile that its list gives it. */
+export function MediaListCard({ item, onTap, onLongPress, focusNode, style }: MediaListCardProps) {
+  const node = useFocusNode(focusNode);
+  const handlers = useTapOrHold(onTap, onLongPress);
+  const still = item.backdropPath ?? item.posterPath;
+  return (
+    <button ref={node.attach} type="button" class="media-list-card" style={style} data-key={item.id} {...handlers}>
+      <AppImage
+        class="media-list-card__picture"
+        src={still?.startsWith("/") ? tmdbImageUrl(still, "w300") : (still ?? item.imageUrl)}
+        headers={still ? null : item.headersImg}
+      >
+        <WatchProgressBar item={item} />
+      </AppImage>
+      <span class="media-list-card__text">
+        <MediaInfoRow item={item} />
+        <strong class="media-list-card__title">{item.title}</strong>
+        {item.overview && <span class="media-list-card__overview">{item.overview}</span>}
+      </span>
+    </button>
+  );
+}

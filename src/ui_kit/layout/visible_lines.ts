@@ -1,0 +1,92 @@
+import { useCallback, useLayoutEffect, useState } from "preact/hooks";
+import { zoomOf } from "./pixels.ts";
+
+export interface LineRange {
+  readonly first: number;
+  /** Not included. */
+  readonly end: number;
+}
+
+interface LinesOptions {
+  readonly axis: "vertical" | "horizontal";
+  readonly count: number;
+  /** Distance from one line to the next. */
+  readonly step: number;
+}
+
+const none: LineRange = { first: 0, end: 0 };
+
+/**
+ * Which lines of a long list are on screen, with one more at either end. All lines are equally large, so this takes one
+ * look at the list's place, wherever it lies in what scrolls around it.
+ */
+export function useVisibleLines(
+  list: { readonly current: HTMLElement | null },
+  { axis, count, step }: LinesOptions,
+): LineRange {
+  const [range, setRange] = useState(none);
+
+  const look = useCallback(() => {
+    const element = list.current;
+    if (!element || count === 0) return setRange(none);
+    const frame = visibleFrame(element);
+    const { left, top } = element.getBoundingClientRect();
+    const zoom = zoomOf(element);
+    const [start, end] =
+      axis === "vertical"
+        ? [(frame.top - top) / zoom, (frame.bottom - top) / zoom]
+        : [(frame.left - left) / zoom, (frame.right - left) / zoom];
+    const first = clamp(Math.floor(start / step) - 1, count);
+    const last = clamp(Math.ceil(end / step) + 1, count);
+    // Rows further down the page wait until they come near.
+    const isFar = axis === "horizontal" && (top > frame.bottom + 400 * zoom || top < frame.top - 900 * zoom);
+    setRange((before) => {
+      if (isFar) return before;
+      return before.first === first && before.end === last ? before : { first, end: last };
+    });
+  }, [list, axis, count, step]);
+
+  useLayoutEffect(() => {
+    look();
+    const element = list.current!;
+    let frame = 0;
+    const soon = () => {
+      frame ||= requestAnimationFrame(() => {
+        frame = 0;
+        look();
+      });
+    };
+    const sizes = new ResizeObserver(soon);
+    for (let above: HTMLElement | null = element; above; above = above.parentElement) sizes.observe(above);
+    // Scrolling doesn't bubble, but it can be caught on its way down.
+    const scrolled = ({ target }: Event) => {
+      if (target instanceof Node && target.contains(element)) look();
+    };
+    document.addEventListener("scroll", scrolled, { capture: true, passive: true });
+    return () => {
+      cancelAnimationFrame(frame);
+      sizes.disconnect();
+      document.removeEventListener("scroll", scrolled, true);
+    };
+  }, [list, look]);
+
+  return range;
+}
+
+/** What the scrolling views around the element leave to be seen. */
+function visibleFrame(element: HTMLElement) {
+  const frame = { left: 0, top: 0, right: innerWidth, bottom: innerHeight };
+  for (let above = element.parentElement; above && above !== document.body; above = above.parentElement) {
+    if (above.scrollHeight <= above.clientHeight && above.scrollWidth <= above.clientWidth) continue;
+    const box = above.getBoundingClientRect();
+    frame.left = Math.max(frame.left, box.left);
+    frame.top = Math.max(frame.top, box.top);
+    frame.right = Math.min(frame.right, box.right);
+    frame.bottom = Math.min(frame.bottom, box.bottom);
+  }
+  return frame;
+}
+
+function clamp(line: number, count: number): number {
+  return Math.max(0, Math.min(count, line));
+}
