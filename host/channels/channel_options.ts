@@ -5,6 +5,8 @@ export interface ChannelSettings {
   readonly deviceKind: "phone" | "tv";
   /** The public download folder; default: "Downloads" in the user's home folder. */
   readonly downloadFolder?: string;
+  /** Where the user may choose folders and files; default: the home folder and connected drives. */
+  readonly userFolders?: readonly string[];
   /** Whoever sends push messages signs them with this key. Without it, or without a port, there is no push. */
   readonly pushKey?: string;
   readonly pushPort?: number;

@@ -2,18 +2,28 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import { join } from "node:path";
 import { channelNames } from "../../src/shared/channel_names.ts";
 import type { ChannelPeer } from "../../src/shared/host_protocol/index.ts";
-import { createResolvePath, forbidden } from "./allowed_paths.ts";
+import { createResolvePath } from "./allowed_paths.ts";
 import type { ChannelOptions, ChannelTable } from "./channel_options.ts";
 import { readDeviceFacts } from "./device_facts.ts";
 import { openDirectories } from "./directories.ts";
-import { createFileHandlers } from "./files.ts";
+import { createFileHandlers, withFileErrors } from "./files.ts";
+import { createDiskHandlers } from "./folders/disk_space.ts";
+import { createDownloadDocumentHandlers, DocumentHandles } from "./folders/download_documents.ts";
+import { createFolderChooserHandlers } from "./folders/folder_chooser.ts";
+import { GrantedPlaces } from "./folders/granted_places.ts";
+import { createMediaLibraryHandlers } from "./folders/media_library.ts";
 import { relayRequest } from "./http/relay_route.ts";
 import { trustCertificate } from "./http/trusted_certificates.ts";
 import { readLicences, readPackageFacts } from "./package_facts.ts";
 import { createPreferenceHandlers } from "./preferences.ts";
+import { PushInbox } from "./push_inbox.ts";
+import { createRendererHandlers } from "./renderer_select.ts";
 import { StateFile } from "./state_file.ts";
+import { createAppUpdateHandlers } from "./update/app_update.ts";
 
 export type { ChannelOptions, ChannelSettings } from "./channel_options.ts";
+export { readRendererOverride } from "./renderer_select.ts";
+export { installedVersion } from "./update/app_update.ts";
 
 export interface ChannelRoute {
   readonly prefix: string;
@@ -24,6 +34,10 @@ export interface ChannelRoute {
 export interface HostChannels {
   /** Answers this page's calls until the answered function is called. */
   attach(peer: ChannelPeer): () => void;
+  /** The real path behind one from the page, "content://" names included. Refuses what the page may not use. */
+  resolvePath(path: string): Promise<string>;
+  /** The file behind the "fd" of a download target; null for a number that was never given out. */
+  pathOfHandle(handle: number): string | null;
   readonly routes: readonly ChannelRoute[];
   close(): Promise<void>;
 }
@@ -33,9 +47,14 @@ export function createChannels(options: ChannelOptions): HostChannels {
   const { dataDir, settings, log } = options;
   const directories = openDirectories(options);
   const preferences = new StateFile(join(dataDir, "preferences.json"));
-  const resolvePath = createResolvePath([...Object.values(directories.application), directories.downloads], () => {
-    throw forbidden();
-  });
+  const grants = new StateFile(join(dataDir, "granted_places.json"));
+  const places = new GrantedPlaces(grants, log);
+  const handles = new DocumentHandles();
+  const resolvePath = createResolvePath(
+    [...Object.values(directories.application), directories.downloads],
+    (name, use) => places.resolve(name, use),
+  );
+  const push = new PushInbox(options);
 
   const table: ChannelTable = {
     [channelNames.application]: {
@@ -51,18 +70,34 @@ export function createChannels(options: ChannelOptions): HostChannels {
     },
     [channelNames.preferences]: createPreferenceHandlers(preferences, log),
     [channelNames.files]: createFileHandlers(resolvePath),
+    [channelNames.folders]: withFileErrors(createFolderChooserHandlers(places, options)),
+    [channelNames.player]: withFileErrors({
+      ...createDiskHandlers(resolvePath, { downloads: directories.downloads, cache: directories.application.cache }),
+      ...createDownloadDocumentHandlers(places, handles, resolvePath),
+      ...createMediaLibraryHandlers(places),
+    }),
+    [channelNames.nativeUtilities]: {
+      isTelevision: () => settings.deviceKind === "tv",
+      backgroundTaskForCast: () => options.keepCasting?.() ?? false,
+    },
+    [channelNames.appUpdate]: createAppUpdateHandlers(options, resolvePath),
+    [channelNames.rendererSelect]: createRendererHandlers(options),
   };
 
   return {
     attach(peer) {
-      const removals = Object.entries(table).map(([name, handlers]) => peer.handle(name, handlers));
+      const all = { ...table, [channelNames.push]: push.handlersFor(peer) };
+      const removals = Object.entries(all).map(([name, handlers]) => peer.handle(name, handlers));
       return () => {
         for (const remove of removals) remove();
       };
     },
     routes: [{ prefix: "/http/", handle: relayRequest }],
+    resolvePath: (path) => resolvePath(path),
+    pathOfHandle: (handle) => handles.pathOf(handle),
     async close() {
-      await preferences.close();
+      await push.close();
+      await Promise.all([preferences.close(), grants.close()]);
     },
   };
 }

@@ -1,0 +1,57 @@
+import { spawn } from "node:child_process";
+import { lstat, mkdir, readdir, rm, statfs } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import { PlatformError } from "../../../src/shared/host_protocol/index.ts";
+import { pathOfOutsideName, type ResolvePath } from "../allowed_paths.ts";
+import { allocatedSize } from "./folder_tree.ts";
+
+const fileManagers: Partial<Record<NodeJS.Platform, string>> = { darwin: "open", win32: "explorer.exe" };
+
+export function createDiskHandlers(resolvePath: ResolvePath, folders: { downloads: string; cache: string }) {
+  return {
+    async getPublicDownloadDirectory({ folderName }: { folderName: string }) {
+      const path = folderName?.trim() ? pathOfOutsideName(folders.downloads, folderName) : folders.downloads;
+      await mkdir(path, { recursive: true });
+      return path;
+    },
+
+    async clearCache() {
+      const cache = join(folders.cache, "player_media_cache");
+      for (const name of await readdir(cache).catch(() => [])) {
+        await rm(join(cache, name), { recursive: true, force: true });
+      }
+    },
+
+    /** Bytes; of the nearest folder that exists. */
+    async getFreeDiskSpace({ path }: { path: string }) {
+      let folder = await resolvePath(path);
+      while (!(await lstat(folder).catch(() => null)) && dirname(folder) !== folder) folder = dirname(folder);
+      const { bavail, bsize } = await statfs(folder);
+      return bavail * bsize;
+    },
+
+    getAllocatedPathSize: async ({ path }: { path: string }) => allocatedSize(await resolvePath(path)),
+
+    async openDownloadDirectory({ path, folderName }: { path: string; folderName?: string | null }) {
+      const root = await resolvePath(path);
+      const folder = folderName ? await resolvePath(pathOfOutsideName(root, folderName)).catch(() => root) : root;
+      const status = await lstat(folder).catch(() => null);
+      if (!status) throw new PlatformError("not_found", "This folder is gone");
+      await openInFileManager(status.isDirectory() ? folder : dirname(folder));
+    },
+  };
+}
+
+async function openInFileManager(folder: string): Promise<void> {
+  const none = new PlatformError("no_file_manager", "No file manager opened");
+  const program = fileManagers[process.platform] ?? "xdg-open";
+  if (program === "xdg-open" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) throw none;
+  const child = spawn(program, [folder], { detached: true, stdio: "ignore" });
+  child.unref();
+  await new Promise<void>((resolve, reject) => {
+    child.on("error", () => reject(none));
+    // The Windows program ends with 1 also when it opened.
+    child.on("exit", (code) => (code === 0 || process.platform === "win32" ? resolve() : reject(none)));
+    setTimeout(resolve, 2000).unref();
+  });
+}

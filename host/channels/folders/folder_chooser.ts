@@ -1,0 +1,117 @@
+import { readdir, readFile, realpath } from "node:fs/promises";
+import { homedir, userInfo } from "node:os";
+import { basename, dirname, join, sep } from "node:path";
+import type { FolderView } from "../../../src/shared/folder_view.ts";
+import { PlatformError } from "../../../src/shared/host_protocol/index.ts";
+import { checkBelow, forbidden, pathBelow, pathOfOutsideName } from "../allowed_paths.ts";
+import type { ChannelOptions } from "../channel_options.ts";
+import { replaceFile } from "../state_file.ts";
+import { readSubtitlesBeside } from "./folder_tree.ts";
+import type { GrantedPlaces, GrantUse } from "./granted_places.ts";
+import { isTorrentName, mediaTypeOf } from "./media_names.ts";
+
+/** A .torrent file is read whole up to this length, in bytes. */
+const largestTorrent = 32 * 1024 * 1024;
+
+/** Lets the user look for folders and files, and grants what was chosen. Hidden folders are never shown. */
+export function createFolderChooserHandlers(places: GrantedPlaces, { dataDir, settings }: ChannelOptions) {
+  const starts = async () => {
+    const folders = settings.userFolders ?? [homedir(), ...(await connectedDrives())];
+    const real = await Promise.all(folders.map((folder) => realpath(folder).catch(() => null)));
+    return [...new Set(real.filter((folder) => folder !== null))];
+  };
+  const check = async (path: string) => {
+    const start = (await starts()).find((folder) => pathBelow(folder, path) !== null);
+    if (start === undefined) throw forbidden();
+    if (
+      pathBelow(start, path)!
+        .split(sep)
+        .some((part) => part.startsWith("."))
+    )
+      throw forbidden();
+    await checkBelow(start, path);
+    return start;
+  };
+  /** The home folder as a whole holds keys and passwords, and the application's own folder the host's secret. */
+  const isTooWide = async (path: string) => {
+    const own = await realpath(dataDir);
+    return (
+      pathBelow(path, await realpath(homedir())) !== null ||
+      pathBelow(path, own) !== null ||
+      pathBelow(own, path) !== null
+    );
+  };
+
+  return {
+    /** Without a path, or with one that is gone: where one can begin. */
+    async browse({ path, show }: { path: string | null; show: "folders" | "media" | "torrents" }): Promise<FolderView> {
+      const start = path === null ? null : await check(path).catch(() => null);
+      const folder = start === null ? null : path;
+      if (folder === null) {
+        const entries = (await starts()).map((place) => ({
+          path: place,
+          name: basename(place) || place,
+          isFolder: true,
+        }));
+        return { path: null, parent: null, canChoose: false, entries };
+      }
+      const isWanted = (name: string) => (show === "media" ? mediaTypeOf(name) !== null : isTorrentName(name));
+      const entries = (await readdir(folder, { withFileTypes: true }))
+        .filter((entry) => !entry.name.startsWith("."))
+        .filter((entry) => entry.isDirectory() || (show !== "folders" && entry.isFile() && isWanted(entry.name)))
+        .map((entry) => ({ path: join(folder, entry.name), name: entry.name, isFolder: entry.isDirectory() }))
+        .sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || a.name.localeCompare(b.name));
+      return {
+        path: folder,
+        parent: folder === start ? null : dirname(folder),
+        canChoose: !(await isTooWide(folder)),
+        entries,
+      };
+    },
+
+    async grant({ path, use }: { path: string; use: GrantUse }) {
+      await check(path);
+      if (use !== "file" && (await isTooWide(path))) throw forbidden();
+      return places.add(path, use);
+    },
+
+    granted: ({ use }: { use: GrantUse }) => places.list(use).map(({ path }) => path),
+
+    async revoke({ path, use }: { path: string; use: GrantUse }) {
+      await places.remove(path, use);
+    },
+
+    /** A torrent with its bytes, any other medium with the subtitles beside it. */
+    async open({ path }: { path: string }) {
+      await check(path);
+      const uri = await places.add(path, "file");
+      if (!isTorrentName(path)) {
+        return { uri, name: basename(path), subtitles: await readSubtitlesBeside(path, () => null) };
+      }
+      const bytes = await readFile(path);
+      if (bytes.length > largestTorrent) throw new PlatformError("too_large", "This is too long for a torrent file");
+      return { uri, name: basename(path), bytes: new Uint8Array(bytes) };
+    },
+
+    async save({ folder, name, bytes }: { folder: string; name: string; bytes: Uint8Array }) {
+      await check(folder);
+      const path = pathOfOutsideName(folder, name.replace(/[/\\]/g, "_"));
+      await checkBelow(folder, path);
+      await replaceFile(path, bytes);
+      return path;
+    },
+  };
+}
+
+async function connectedDrives(): Promise<string[]> {
+  const parents =
+    process.platform === "darwin" ? ["/Volumes"] : [`/run/media/${userInfo().username}`, "/media", "/mnt"];
+  const drives = await Promise.all(
+    parents.map(async (parent) =>
+      (await readdir(parent, { withFileTypes: true }).catch(() => []))
+        .filter((entry) => entry.isDirectory())
+        .map((entry) => join(parent, entry.name)),
+    ),
+  );
+  return drives.flat();
+}

@@ -1,0 +1,110 @@
+import { mkdir, mkdtemp, readFile, realpath, rm, stat, symlink, truncate, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { channelNames, type MethodChannel } from "../../../src/platform/index.ts";
+import { createTestPlatform, type TestPlatform } from "../../../src/platform/testing/index.ts";
+
+let user: string;
+let started: TestPlatform;
+let player: MethodChannel;
+let folders: MethodChannel;
+
+beforeEach(async () => {
+  user = await realpath(await mkdtemp(join(tmpdir(), "lumora-user-")));
+  await mkdir(join(user, "Films"));
+  await mkdir(join(user, ".keys"));
+  await writeFile(join(user, ".keys/secret"), "secret");
+  started = await createTestPlatform({ settings: { userFolders: [user] } });
+  player = started.platform.channel(channelNames.player);
+  folders = started.platform.channel(channelNames.folders);
+});
+
+afterEach(async () => {
+  await started.close();
+  await rm(user, { recursive: true });
+});
+
+test("the user's folders can be looked through and granted, hidden ones and links out can't", async () => {
+  await symlink(join(user, ".keys"), join(user, "Films/link"));
+  const start = await folders.invoke("browse", { path: "/etc", show: "folders" });
+  expect(start).toMatchObject({ path: null, canChoose: false, entries: [{ path: user }] });
+  const inside = await folders.invoke("browse", { path: user, show: "folders" });
+  expect(inside).toMatchObject({ canChoose: true, entries: [{ name: "Films", isFolder: true }] });
+  for (const path of ["/etc", join(user, ".keys"), join(user, "Films/link"), `${user}/Films/../../x`]) {
+    await expect(folders.invoke("grant", { path, use: "downloads" }), path).rejects.toMatchObject({
+      code: "forbidden",
+    });
+  }
+});
+
+test("a download goes into a granted folder, under its number, and is found again", async () => {
+  const directory = (await folders.invoke("grant", { path: join(user, "Films"), use: "downloads" })) as string;
+  const folderName = "media_Film_12345678";
+  const place = { directory, folderName };
+  expect(directory).toMatch(/^content:\/\//);
+  expect(await player.invoke("hasDownloadDirectoryAccess", { directory })).toBe(true);
+  expect(await player.invoke("hasDownloadDirectoryAccess", { directory: "/storage/x" })).toBe(false);
+
+  const prepare = { ...place, targetFileName: "Film.mkv", reuseIncomplete: true };
+  const target = (await player.invoke("prepareSafDownloadTarget", prepare)) as { fd: number; documentUri: string };
+  await writeFile(started.host.pathOfHandle(target.fd)!, "film");
+  expect(await player.invoke("findCompletedSafDownload", place)).toBeNull();
+  const unfinished = { documentUri: target.documentUri, fileName: "Film_incompleted.mkv" };
+  const documentUri = await player.invoke("finalizeSafDownloadTarget", unfinished);
+  expect(await player.invoke("prepareSafDownloadTarget", prepare)).toMatchObject({ fd: target.fd, documentUri });
+  const uri = await player.invoke("finalizeSafDownloadTarget", { documentUri, fileName: "../a/Film.mkv" });
+  expect(started.host.pathOfHandle(target.fd)).toBe(join(user, "Films", folderName, "a/Film.mkv"));
+
+  const sourcePath = `${started.platform.directories.temporary}/s`;
+  await started.platform.files.write(sourcePath, "text");
+  const copied = await player.invoke("copyFileToSafDirectory", { ...place, relativePath: "a/Film.es.srt", sourcePath });
+  expect(await started.platform.files.readText(copied as string)).toBe("text");
+  const theft = { ...place, relativePath: "x", sourcePath: join(user, ".keys/secret") };
+  await expect(player.invoke("copyFileToSafDirectory", theft)).rejects.toMatchObject({ code: "forbidden" });
+
+  const wanted = { ...place, fileName: "a/Film.mkv", preferredUri: "" };
+  expect(await player.invoke("resolveSafDownloadFile", { ...wanted, expectedSize: 4 })).toBe(uri);
+  expect(await player.invoke("resolveSafDownloadFile", { ...wanted, expectedSize: 5 })).toBeNull();
+  expect(await player.invoke("discoverMediaSubtitles", { uri, name: "Film" })).toMatchObject([{ name: "Film.es.srt" }]);
+  await player.invoke("saveSubtitleBesideMedia", { mediaUri: uri, fileName: "t/Film.en.srt", content: "new" });
+  expect(await readFile(join(user, "Films", folderName, "a/t/Film.en.srt"), "utf8")).toBe("new");
+});
+
+test("only folders with generated names are measured and deleted", async () => {
+  const directory = await folders.invoke("grant", { path: join(user, "Films"), use: "downloads" });
+  const managed = [`source_${"a".repeat(64)}`, "torrent_Big Show_0123456789ab", `btih_${"b".repeat(40)}`];
+  for (const name of [...managed, "source_code", "mine"]) {
+    await mkdir(join(user, "Films", name));
+    await writeFile(join(user, "Films", name, "x"), "x".repeat(4096));
+  }
+  const size = await player.invoke("getSafManagedDownloadSize", { directory });
+  expect(size).toBe(3 * (await stat(join(user, "Films/mine/x"))).blocks * 512);
+  expect(await player.invoke("clearSafManagedDownloads", { directory })).toBe(size);
+  expect(await player.invoke("getSafManagedDownloadSize", { directory })).toBe(0);
+  expect((await stat(join(user, "Films/source_code/x"))).size).toBe(4096);
+  for (const folderName of ["mine", "media_../mine", "btih_/../.."]) {
+    const deleted = player.invoke("deleteSafTorrentDownload", { directory, folderName });
+    await expect(deleted, folderName).rejects.toMatchObject({ code: "forbidden" });
+  }
+  const lost = player.invoke("getSafManagedDownloadSize", { directory: "content://lumora/none" });
+  await expect(lost).rejects.toMatchObject({ code: "saf_permission_required" });
+});
+
+test("the library shows the media of approved folders, and files with holes count what they take", async () => {
+  await mkdir(join(user, "Films/Series"));
+  await writeFile(join(user, "Films/Series/one.MKV"), "1");
+  await writeFile(join(user, "Films/notes.txt"), "1");
+  expect(await player.invoke("queryMediaLibrary")).toEqual([]);
+  await folders.invoke("grant", { path: join(user, "Films"), use: "media" });
+  const [film, ...others] = (await player.invoke("queryMediaLibrary")) as { uri: string }[];
+  expect(film).toMatchObject({ name: "one.MKV", kind: "video", relativePath: "Films/Series/", sizeBytes: 1 });
+  expect(others).toEqual([]);
+  expect(await started.host.resolvePath(film!.uri)).toBe(join(user, "Films/Series/one.MKV"));
+
+  const { cache } = started.platform.directories;
+  await writeFile(`${cache}/holes`, "");
+  await truncate(`${cache}/holes`, 1e9);
+  expect(await player.invoke("getAllocatedPathSize", { path: cache })).toBeLessThan(1e6);
+  expect(await player.invoke("getFreeDiskSpace", { path: `${cache}/not/yet` })).toBeGreaterThan(0);
+});

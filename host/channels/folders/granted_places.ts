@@ -1,0 +1,105 @@
+import { randomBytes } from "node:crypto";
+import { lstat, realpath } from "node:fs/promises";
+import { join, sep } from "node:path";
+import { checkBelow, forbidden, type PathUse, pathBelow } from "../allowed_paths.ts";
+import type { StateFile } from "../state_file.ts";
+
+/** "downloads" and "media" are folders; "file" is one file that the user opened. */
+export type GrantUse = "downloads" | "media" | "file";
+
+export interface Grant {
+  readonly id: string;
+  readonly path: string;
+  readonly use: GrantUse;
+}
+
+const uses: readonly unknown[] = ["downloads", "media", "file"] satisfies GrantUse[];
+const prefix = "content://lumora/";
+
+/** What the user let the application use, under names that say nothing of where it lies. */
+export class GrantedPlaces {
+  readonly #file: StateFile;
+  #grants: readonly Grant[];
+
+  constructor(file: StateFile, log: (line: string) => void) {
+    this.#file = file;
+    const stored = file.read(log);
+    this.#grants = Array.isArray(stored) ? stored.filter(isGrant) : [];
+  }
+
+  list(use: GrantUse): readonly { readonly path: string; readonly uri: string }[] {
+    return this.#grants.filter((grant) => grant.use === use).map((grant) => ({ path: grant.path, uri: nameOf(grant) }));
+  }
+
+  /** The path must exist and be one that the user chose. */
+  async add(path: string, use: GrantUse): Promise<string> {
+    const real = await realpath(path);
+    let grant = this.#grants.find((other) => other.path === real && other.use === use);
+    if (!grant) {
+      grant = { id: randomBytes(12).toString("hex"), path: real, use };
+      this.#grants = [...this.#grants, grant];
+      await this.#file.write(this.#grants);
+    }
+    return nameOf(grant);
+  }
+
+  async remove(path: string, use: GrantUse): Promise<void> {
+    this.#grants = this.#grants.filter((grant) => grant.path !== path || grant.use !== use);
+    await this.#file.write(this.#grants);
+  }
+
+  async resolve(uri: unknown, { lastMayBeLink, notRoot }: PathUse = {}): Promise<string> {
+    const { grant, path } = this.#locate(uri);
+    if (notRoot && path === grant.path) throw forbidden();
+    await checkBelow(grant.path, path, lastMayBeLink);
+    return path;
+  }
+
+  /** A folder that is still there and still granted. */
+  async isUsable(uri: unknown): Promise<boolean> {
+    const path = await this.resolve(uri).catch(() => null);
+    return path !== null && (await lstat(path).catch(() => null))?.isDirectory() === true;
+  }
+
+  /** The name of something that lies below what the name stands for. */
+  nameBelow(uri: string, path: string): string {
+    const { grant } = this.#locate(uri);
+    const inside = pathBelow(grant.path, path);
+    if (inside === null) throw forbidden();
+    return inside === "" ? nameOf(grant) : `${nameOf(grant)}/${inside.split(sep).map(encodeURIComponent).join("/")}`;
+  }
+
+  /** The folder of the download that a document belongs to: the first one below what was granted. */
+  topFolderOf(uri: string): string {
+    const { grant, path } = this.#locate(uri);
+    const [folder, ...rest] = (pathBelow(grant.path, path) ?? "").split(sep);
+    return rest.length > 0 ? join(grant.path, folder!) : grant.path;
+  }
+
+  #locate(uri: unknown): { grant: Grant; path: string } {
+    if (typeof uri !== "string" || !uri.startsWith(prefix)) throw forbidden();
+    const [id, ...names] = uri.slice(prefix.length).split("/");
+    const grant = this.#grants.find((other) => other.id === id);
+    if (!grant) throw forbidden();
+    const parts = names.map(decodeName);
+    if (parts.some((part) => !part || part === "." || part === ".." || /[/\\\0]/.test(part))) throw forbidden();
+    return { grant, path: join(grant.path, ...(parts as string[])) };
+  }
+}
+
+function nameOf({ id }: Grant): string {
+  return prefix + id;
+}
+
+function decodeName(text: string): string | null {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return null;
+  }
+}
+
+function isGrant(data: unknown): data is Grant {
+  const { id, path, use } = (data ?? {}) as Record<string, unknown>;
+  return typeof id === "string" && id !== "" && typeof path === "string" && uses.includes(use);
+}

@@ -1,0 +1,46 @@
+import { mkdir } from "node:fs/promises";
+import { basename, dirname, relative, sep } from "node:path";
+import { checkBelow, pathOfOutsideName } from "../allowed_paths.ts";
+import { replaceFile } from "../state_file.ts";
+import { filesBelow, readSubtitlesBeside } from "./folder_tree.ts";
+import type { GrantedPlaces } from "./granted_places.ts";
+import { mediaTypeOf } from "./media_names.ts";
+
+/** The media in the folders that the user approved for the library. */
+export function createMediaLibraryHandlers(places: GrantedPlaces) {
+  return {
+    async queryMediaLibrary() {
+      const found = new Map<string, unknown>();
+      for (const grant of places.list("media")) {
+        for await (const file of filesBelow(grant.path)) {
+          const type = mediaTypeOf(file.name);
+          if (!type || file.name.startsWith(".") || found.has(file.path)) continue;
+          const folders = [basename(grant.path), ...relative(grant.path, dirname(file.path)).split(sep)];
+          found.set(file.path, {
+            uri: places.nameBelow(grant.uri, file.path),
+            name: file.name,
+            ...type,
+            relativePath: `${folders.filter((folder) => folder !== "").join("/")}/`,
+            modifiedMs: file.modifiedMs,
+            sizeBytes: file.size,
+            durationMs: 0,
+          });
+        }
+      }
+      return [...found.values()];
+    },
+
+    async discoverMediaSubtitles({ uri }: { uri: string }) {
+      return readSubtitlesBeside(await places.resolve(uri), () => null);
+    },
+
+    async saveSubtitleBesideMedia(args: { mediaUri: string; fileName: string; content: string }) {
+      const folder = dirname(await places.resolve(args.mediaUri));
+      const path = pathOfOutsideName(folder, args.fileName);
+      await checkBelow(folder, path);
+      await mkdir(dirname(path), { recursive: true });
+      await replaceFile(path, args.content);
+      return path;
+    },
+  };
+}

@@ -1,0 +1,51 @@
+import { extname } from "node:path";
+
+const videoTypes: Readonly<Record<string, string>> = {
+  mp4: "video/mp4",
+  m4v: "video/mp4",
+  mkv: "video/x-matroska",
+  webm: "video/webm",
+  mov: "video/quicktime",
+  avi: "video/x-msvideo",
+  ts: "video/mp2t",
+  m2ts: "video/mp2t",
+  wmv: "video/x-ms-wmv",
+  flv: "video/x-flv",
+  "3gp": "video/3gpp",
+  mpg: "video/mpeg",
+  mpeg: "video/mpeg",
+  ogv: "video/ogg",
+};
+
+const audioTypes: Readonly<Record<string, string>> = {
+  mp3: "audio/mpeg",
+  m4a: "audio/mp4",
+  aac: "audio/aac",
+  flac: "audio/flac",
+  wav: "audio/wav",
+  ogg: "audio/ogg",
+  opus: "audio/ogg",
+};
+
+const subtitles = ["srt", "vtt", "ass", "ssa", "sub", "txt"];
+
+/** Null for a file that is neither video nor audio. */
+export function mediaTypeOf(name: string): { kind: "video" | "audio"; mimeType: string } | null {
+  const extension = extensionOf(name);
+  const video = videoTypes[extension];
+  if (video) return { kind: "video", mimeType: video };
+  const audio = audioTypes[extension];
+  return audio ? { kind: "audio", mimeType: audio } : null;
+}
+
+export function isSubtitleName(name: string): boolean {
+  return subtitles.includes(extensionOf(name));
+}
+
+export function isTorrentName(name: string): boolean {
+  return extensionOf(name) === "torrent";
+}
+
+function extensionOf(name: string): string {
+  return extname(name).slice(1).toLowerCase();
+}

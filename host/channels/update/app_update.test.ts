@@ -1,0 +1,36 @@
+import { createHash } from "node:crypto";
+import { mkdtemp, readFile, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { strToU8, zipSync } from "fflate";
+import { expect, test } from "vitest";
+import { channelNames } from "../../../src/platform/index.ts";
+import { createTestPlatform } from "../../../src/platform/testing/index.ts";
+import { installedVersion } from "./app_update.ts";
+
+test("only a package with the right digest is installed, and the next start takes it", async () => {
+  const dataDir = await mkdtemp(join(tmpdir(), "lumora-update-"));
+  const { platform, close } = await createTestPlatform({ dataDir });
+  const channel = platform.channel(channelNames.appUpdate);
+  const path = `${platform.directories.temporary}/lumora-2.apk`;
+  const good = zipSync({ "package.json": strToU8("{}"), "host/main.ts": strToU8("new") });
+  const escaping = zipSync({ "package.json": strToU8("{}"), "../../../out": strToU8("x") });
+  const install = async (content: Uint8Array, sha256: string | null) => {
+    await platform.files.write(path, content);
+    return channel.invoke("install", { path, sha256 });
+  };
+  const digest = (content: Uint8Array) => createHash("sha256").update(content).digest("hex");
+
+  expect(await install(good, null)).toBe("failed");
+  expect(await install(good, digest(escaping))).toBe("hashMismatch");
+  expect(await platform.files.status(path)).toBeNull();
+  expect(await install(strToU8("no archive"), digest(strToU8("no archive")))).toBe("failed");
+  expect(await installedVersion(dataDir)).toBeNull();
+
+  expect(await install(good, digest(good).toUpperCase())).toBe("started");
+  expect(await readFile(join((await installedVersion(dataDir))!, "host/main.ts"), "utf8")).toBe("new");
+  await install(escaping, digest(escaping));
+  expect(await readFile(join((await installedVersion(dataDir))!, "out"), "utf8")).toBe("x");
+  await close();
+  await rm(dataDir, { recursive: true });
+});

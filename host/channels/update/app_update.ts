@@ -1,0 +1,90 @@
+import { createHash } from "node:crypto";
+import { createReadStream } from "node:fs";
+import { access, constants, mkdir, readFile, rename, rm, writeFile } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import { pipeline } from "node:stream/promises";
+import { unzip } from "fflate";
+import { pathOfOutsideName, type ResolvePath } from "../allowed_paths.ts";
+import type { ChannelOptions } from "../channel_options.ts";
+import { readPackageFacts } from "../package_facts.ts";
+import { replaceFile } from "../state_file.ts";
+
+/**
+ * Puts a new version beside the running one; the next start takes it. A package is a ZIP archive of the application's
+ * folder.
+ */
+export function createAppUpdateHandlers({ dataDir, settings, log }: ChannelOptions, resolvePath: ResolvePath) {
+  const folder = join(dataDir, "versions");
+  return {
+    info: () => ({
+      versionCode: readPackageFacts().versionCode,
+      abi: `${process.platform}-${process.arch}`,
+      installer: "",
+    }),
+
+    async install({ path, sha256 }: { path: string; sha256?: string | null }) {
+      // Without a digest nobody vouches for the package.
+      if (!/^[0-9a-f]{64}$/i.test(sha256 ?? "")) return "failed";
+      const file = await resolvePath(path, { notRoot: true });
+      if (settings.updatesAllowed === false || !(await isWritable(folder))) return "needsPermission";
+      if ((await digestOf(file)) !== sha256!.toLowerCase()) {
+        await rm(file, { force: true });
+        return "hashMismatch";
+      }
+      try {
+        const version = sha256!.toLowerCase().slice(0, 16);
+        await unpack(file, join(folder, version));
+        await replaceFile(join(folder, "next"), version);
+        return "started";
+      } catch (error) {
+        log(`The update could not be unpacked: ${error instanceof Error ? error.message : String(error)}`);
+        return "failed";
+      }
+    },
+  };
+}
+
+/** The folder of the version that was installed last, or null when the one that came first is to run. */
+export async function installedVersion(dataDir: string): Promise<string | null> {
+  const version = await readFile(join(dataDir, "versions", "next"), "utf8").catch(() => "");
+  if (!/^[0-9a-f]{16}$/.test(version)) return null;
+  const folder = join(dataDir, "versions", version);
+  return access(join(folder, "package.json")).then(
+    () => folder,
+    () => null,
+  );
+}
+
+async function isWritable(folder: string): Promise<boolean> {
+  try {
+    await mkdir(folder, { recursive: true });
+    await access(folder, constants.W_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+async function digestOf(path: string): Promise<string> {
+  const hash = createHash("sha256");
+  await pipeline(createReadStream(path), hash);
+  return hash.digest("hex");
+}
+
+async function unpack(archive: string, target: string): Promise<void> {
+  const bytes = await readFile(archive);
+  const files = await new Promise<Record<string, Uint8Array>>((resolve, reject) =>
+    unzip(bytes, (error, content) => (error ? reject(error) : resolve(content))),
+  );
+  if (!Object.hasOwn(files, "package.json")) throw new Error("it holds no application");
+  const unfinished = `${target}.new`;
+  await rm(unfinished, { recursive: true, force: true });
+  for (const [name, content] of Object.entries(files)) {
+    if (name.endsWith("/")) continue;
+    const path = pathOfOutsideName(unfinished, name);
+    await mkdir(dirname(path), { recursive: true });
+    await writeFile(path, content, { flush: true });
+  }
+  await rm(target, { recursive: true, force: true });
+  await rename(unfinished, target);
+}

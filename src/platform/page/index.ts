@@ -1,0 +1,1 @@
+export { createPagePlatform, openPagePlatform, type PagePlatform } from "./page_platform.ts";

@@ -1,0 +1,77 @@
+import { channelNames } from "../../shared/channel_names.ts";
+import { type CoreFrame, PlatformError } from "../../shared/host_protocol/index.ts";
+import { appStrings, showDialog } from "../../ui_kit/index.ts";
+import { createHostServices, type HostLink, type LocalChannels } from "../host_client/index.ts";
+import { createRelayTransport } from "../host_client/relay_transport.ts";
+import type { Platform } from "../platform.ts";
+import { createBrowserHistory } from "./browser_history.ts";
+import { connectToHost, type HostConnection } from "./connection.ts";
+import { createDeviceFileHandlers } from "./device_files.ts";
+import { measureRefreshRate } from "./frame_timings.ts";
+import { createPageLifecycle } from "./lifecycle.ts";
+import { createLocalNotifications, createPushMessaging } from "./notifications.ts";
+import { createPermissions } from "./permissions.ts";
+import { createSharing } from "./sharing.ts";
+import { createWindowControls, setCutoutCovered } from "./window_controls.ts";
+
+/** The platform in a browser; `addPageChannel` adds platform code that runs in the page, such as the player's. */
+export type PagePlatform = Platform & LocalChannels;
+
+/** Connects to the host and builds the platform on it. */
+export async function openPagePlatform(
+  onFault: (error: unknown) => void,
+): Promise<{ platform: PagePlatform; connection: HostConnection }> {
+  let listener: (frame: CoreFrame) => void = () => {};
+  const connection = await connectToHost({ onFault, onCore: (frame) => listener(frame) });
+  const link: HostLink = {
+    peer: connection.peer,
+    onCore(next) {
+      listener = next;
+    },
+  };
+  return { platform: await createPagePlatform(link), connection };
+}
+
+export async function createPagePlatform(link: HostLink): Promise<PagePlatform> {
+  const { peer } = link;
+  const services = await createHostServices(link, createRelayTransport(location.origin));
+  services.addPageChannel(channelNames.player, {
+    ...createDeviceFileHandlers(peer),
+    setDisplayCutoutMode: ({ fullscreen }: { fullscreen: boolean }) => setCutoutCovered(fullscreen),
+  });
+  services.addPageChannel(channelNames.nativeUtilities, {
+    changeDisplayCutout: ({ modeCutout }: { modeCutout: string }) => setCutoutCovered(modeCutout === "shortEdges"),
+  });
+  services.addPageChannel(channelNames.rendererSelect, { refreshHz: measureRefreshRate });
+  services.addPageChannel(channelNames.appUpdate, { openInstallSettings: explainInstalling });
+  return {
+    ...services,
+    device: { ...services.device, locale: navigator.language, userAgent: navigator.userAgent },
+    lifecycle: createPageLifecycle(peer),
+    window: createWindowControls(),
+    history: createBrowserHistory(),
+    sharing: createSharing(),
+    permissions: createPermissions(peer),
+    localNotifications: createLocalNotifications(),
+    push: createPushMessaging(peer),
+    readAsset,
+  };
+}
+
+async function readAsset(path: string): Promise<Uint8Array> {
+  const answer = await fetch(new URL(path, `${location.origin}/`));
+  if (!answer.ok) throw new PlatformError("not_found", path);
+  return new Uint8Array(await answer.arrayBuffer());
+}
+
+/** The switch is the host's: a page must not be able to allow itself to install anything. */
+function explainInstalling(): void {
+  showDialog({
+    title: () => appStrings().pick("Instalar actualizaciones", "Installing updates"),
+    content: () =>
+      appStrings().pick(
+        "Este equipo no permite que Lumora se actualice. Pon «updatesAllowed» en true en settings.json, en la carpeta de datos de Lumora, comprueba que se puede escribir en ella y reinicia Lumora.",
+        "This device doesn't let Lumora update itself. Set “updatesAllowed” to true in settings.json in Lumora's data folder, make sure that the folder can be written to, and restart Lumora.",
+      ),
+  });
+}
