@@ -1,0 +1,111 @@
+import { once } from "node:events";
+import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { Agent, createServer, get } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import sharp from "sharp";
+import { WebSocket, WebSocketServer } from "ws";
+import { type CoreHandlers, createCore } from "../host/core/core.ts";
+import { createPictures } from "../host/core/pictures/index.ts";
+import { ChannelPeer } from "../src/shared/host_protocol/index.ts";
+import { fromCore, toCore } from "../src/shared/messages/index.ts";
+
+const count = 200;
+const rounds = 15;
+
+/** 200 pictures asked for at once from the warm cache, over a socket, against the same files over plain HTTP. */
+export async function run(): Promise<{ name: string; ratio: number; limit: number; detail: string }[]> {
+  const folder = await mkdtemp(join(tmpdir(), "lumora-bench-"));
+  const paths = Array.from({ length: count }, (_, index) => `/${index}.jpg`);
+  const noise = { type: "gaussian", mean: 128, sigma: 12 } as const;
+  for (const path of paths) {
+    const poster = sharp({ create: { width: 342, height: 513, channels: 3, background: "black", noise } });
+    await writeFile(join(folder, path), await poster.jpeg().toBuffer());
+  }
+  const files = createServer(async (request, response) => response.end(await readFile(join(folder, request.url!))));
+  await once(files.listen(0, "127.0.0.1"), "listening");
+  const address = `http://127.0.0.1:${(files.address() as AddressInfo).port}`;
+
+  const pictures = createPictures({ cacheFolder: join(folder, "cache") });
+  const core = createCore(pictures.handlers as CoreHandlers, pictures.close);
+  const sockets = new WebSocketServer({ port: 0, host: "127.0.0.1", perMessageDeflate: false });
+  await once(sockets, "listening");
+  sockets.on("connection", (socket) => {
+    const link = core.connect((frame) => peer.sendCore(frame));
+    const peer = new ChannelPeer(socket, { onCore: (frame) => link.receive(frame), onFault: console.error });
+    socket.on("message", (data) => peer.receive(data as Buffer));
+  });
+  const socket = new WebSocket(`ws://127.0.0.1:${(sockets.address() as AddressInfo).port}`);
+  await once(socket, "open");
+  let received = (_length: number) => {};
+  const page = new ChannelPeer(socket, {
+    onFault: console.error,
+    onCore({ payload }) {
+      const { bytes, error } = fromCore.ImageResponse.fromBytes(payload);
+      if (error) throw new Error(error);
+      received(bytes.length);
+    },
+  });
+  socket.on("message", (data) => page.receive(data as Buffer));
+
+  const agent = new Agent({ keepAlive: true, maxSockets: 16 });
+  const overHttp = (path: string) =>
+    new Promise<number>((resolve, reject) => {
+      get(address + path, { agent }, (response) => {
+        const chunks: Buffer[] = [];
+        response.on("data", (chunk) => chunks.push(chunk));
+        response.on("end", () => resolve(Buffer.concat(chunks).length));
+      }).on("error", reject);
+    });
+  const allOverHttp = async () => (await Promise.all(paths.map(overHttp))).reduce((sum, length) => sum + length, 0);
+  const allThroughCore = () =>
+    new Promise<number>((resolve) => {
+      let left = count;
+      let sum = 0;
+      received = (length) => {
+        sum += length;
+        if (--left === 0) resolve(sum);
+      };
+      for (const [id, path] of paths.entries()) {
+        const request = { id, url: address + path, width: 342, height: null, headers: null };
+        page.sendCore({
+          name: "ImageRequest",
+          payload: toCore.ImageRequest.toBytes(request),
+          binary: new Uint8Array(),
+        });
+      }
+    });
+
+  try {
+    const expected = await allOverHttp();
+    if ((await allThroughCore()) !== expected) throw new Error("The pictures differ");
+    const http: number[] = [];
+    const ours: number[] = [];
+    for (let round = 0; round < rounds; round++) {
+      http.push(await timed(allOverHttp));
+      ours.push(await timed(allThroughCore));
+    }
+    const [httpMs, oursMs] = [median(http), median(ours)];
+    const detail = `${count} pictures: ${oursMs.toFixed(1)} ms; plain HTTP: ${httpMs.toFixed(1)} ms`;
+    return [{ name: "pictures from the warm cache against plain HTTP", ratio: oursMs / httpMs, limit: 2, detail }];
+  } finally {
+    socket.terminate();
+    sockets.close();
+    agent.destroy();
+    files.closeAllConnections();
+    files.close();
+    await core.close();
+    await rm(folder, { recursive: true });
+  }
+}
+
+async function timed(work: () => Promise<unknown>): Promise<number> {
+  const start = performance.now();
+  await work();
+  return performance.now() - start;
+}
+
+function median(values: number[]): number {
+  return values.sort((a, b) => a - b)[values.length >> 1]!;
+}

@@ -1,0 +1,44 @@
+import type { Sharp } from "sharp";
+
+export interface PictureLimits {
+  readonly width: number | null;
+  readonly height: number | null;
+}
+
+// A picture of 8000 by 8000 takes 256 MB when it is unpacked.
+const maxPixels = 64_000_000;
+// Of a WebP picture.
+const largestSide = 16_383;
+const quality = 86;
+
+/** The library is loaded with the first picture, not with the host. */
+let loaded: Promise<(input: Uint8Array) => Sharp> | null = null;
+
+async function load(): Promise<(input: Uint8Array) => Sharp> {
+  const { default: sharp } = await import("sharp");
+  sharp.concurrency(1);
+  sharp.cache(false);
+  return (input) => sharp(input, { limitInputPixels: maxPixels, autoOrient: true, failOn: "truncated" });
+}
+
+/**
+ * The picture within the limits, in its proportions and never enlarged. One that already fits and that browsers show
+ * stays as it is. Throws when the bytes are no picture.
+ */
+export async function fitPicture(bytes: Uint8Array, limits: PictureLimits): Promise<Uint8Array> {
+  loaded ??= load();
+  const picture = (await loaded)(bytes);
+  const { format, compression, autoOrient, hasAlpha } = await picture.metadata();
+  const width = limits.width || Number.POSITIVE_INFINITY;
+  const height = limits.height || Number.POSITIVE_INFINITY;
+  const shown = ["jpeg", "png", "webp", "gif"].includes(format) || compression === "av1";
+  if (shown && autoOrient.width <= width && autoOrient.height <= height) return bytes;
+
+  picture.resize({
+    width: Math.min(width, largestSide),
+    height: Math.min(height, largestSide),
+    fit: "inside",
+    withoutEnlargement: true,
+  });
+  return hasAlpha ? picture.webp({ quality, effort: 2 }).toBuffer() : picture.jpeg({ quality }).toBuffer();
+}

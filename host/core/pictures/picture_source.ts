@@ -1,0 +1,84 @@
+import { createHash } from "node:crypto";
+import { fetchBytes } from "../web/fetch_bytes.ts";
+import { fitPicture, type PictureLimits } from "./fit_picture.ts";
+import { ParallelLimit } from "./parallel_limit.ts";
+import type { PictureCache } from "./picture_cache.ts";
+
+export interface WantedPicture extends PictureLimits {
+  readonly url: string;
+  readonly headers: ReadonlyMap<string, string> | null;
+}
+
+const limitMs = 18_000;
+const maxBytes = 32 * 1024 * 1024;
+const connectionsToOneOrigin = 8;
+// Picture work shares its few threads with the host's file access.
+const fittedAtOnce = 2;
+const ownToAConnection = /^(host|connection|keep-alive|transfer-encoding|te|upgrade|expect|content-length|range)$/i;
+
+/** Pictures from the cache or the web; the same picture is fetched once for all who ask meanwhile. */
+export class PictureSource {
+  readonly #cache: PictureCache;
+  readonly #loading = new Map<string, Promise<Uint8Array>>();
+  readonly #origins = new Map<string, ParallelLimit>();
+  readonly #fitting = new ParallelLimit(fittedAtOnce);
+  readonly #closed = new AbortController();
+
+  constructor(cache: PictureCache) {
+    this.#cache = cache;
+  }
+
+  get(wanted: WantedPicture): Promise<Uint8Array> {
+    const name = nameOf(wanted);
+    let loading = this.#loading.get(name);
+    if (!loading) {
+      loading = this.#load(name, wanted).finally(() => this.#loading.delete(name));
+      this.#loading.set(name, loading);
+    }
+    return loading;
+  }
+
+  close(): void {
+    this.#closed.abort();
+  }
+
+  async #load(name: string, wanted: WantedPicture): Promise<Uint8Array> {
+    const kept = await this.#cache.read(name);
+    if (kept) return kept;
+    const signal = AbortSignal.any([this.#closed.signal, AbortSignal.timeout(limitMs)]);
+    const bytes = await this.#fetch(wanted, signal);
+    const fitted = await this.#fitting.run(async () => {
+      signal.throwIfAborted();
+      try {
+        return await fitPicture(bytes, wanted);
+      } catch {
+        throw new Error("The answer is no picture");
+      }
+    });
+    this.#cache.write(name, fitted);
+    return fitted;
+  }
+
+  async #fetch({ url, headers }: WantedPicture, signal: AbortSignal): Promise<Uint8Array> {
+    const origin = URL.parse(url)?.origin ?? "";
+    const limit = this.#origins.get(origin) ?? new ParallelLimit(connectionsToOneOrigin);
+    this.#origins.set(origin, limit);
+    try {
+      return await limit.run(async () => {
+        const sent = [...(headers ?? [])].filter(([header]) => !ownToAConnection.test(header));
+        const answer = await fetchBytes(url, { headers: Object.fromEntries(sent), signal, maxBytes });
+        if (answer.status !== 200) throw new Error(`The picture's server answered ${answer.status}`);
+        return answer.bytes;
+      });
+    } finally {
+      if (limit.idle) this.#origins.delete(origin);
+    }
+  }
+}
+
+function nameOf({ url, headers, width, height }: WantedPicture): string {
+  const sent = [...(headers ?? [])].map(([name, value]) => [name.toLowerCase(), value]).sort();
+  return createHash("sha256")
+    .update(JSON.stringify([url, width, height, sent]))
+    .digest("hex");
+}
