@@ -1,0 +1,107 @@
+import {
+  AV_DISPOSITION_ATTACHED_PIC,
+  AV_DISPOSITION_DEFAULT,
+  AV_DISPOSITION_FORCED,
+  AVCOL_TRC_ARIB_STD_B67,
+  AVCOL_TRC_SMPTE2084,
+  type AVMediaType,
+  AVMEDIA_TYPE_AUDIO,
+  AVMEDIA_TYPE_SUBTITLE,
+  AVMEDIA_TYPE_VIDEO,
+} from "node-av/constants";
+import { avGetCodecName, type Stream } from "node-av/lib";
+import type { MediaInfo } from "../media_info.ts";
+import type { MediaInput } from "./media_input.ts";
+
+export type MediaStreams = { video: Stream[]; audio: Stream[]; subtitles: Stream[] };
+
+/** The streams of each kind, in the order in which tracks are numbered. Cover pictures are no video. */
+export function streamsOf(input: MediaInput): MediaStreams {
+  const ofType = (type: AVMediaType) => input.streams.filter((stream) => stream.codecpar.codecType === type);
+  return {
+    video: ofType(AVMEDIA_TYPE_VIDEO).filter((stream) => !stream.hasDisposition(AV_DISPOSITION_ATTACHED_PIC)),
+    audio: ofType(AVMEDIA_TYPE_AUDIO).filter((stream) => stream.codecpar.sampleRate > 0),
+    subtitles: ofType(AVMEDIA_TYPE_SUBTITLE),
+  };
+}
+
+const SUBTITLE_TYPES: Record<string, string> = {
+  subrip: "application/x-subrip",
+  srt: "application/x-subrip",
+  text: "text/plain",
+  ass: "text/x-ssa",
+  ssa: "text/x-ssa",
+  webvtt: "text/vtt",
+  mov_text: "application/x-quicktime-tx3g",
+  hdmv_pgs_subtitle: "application/pgs",
+  dvd_subtitle: "application/vobsub",
+  dvb_subtitle: "application/dvbsubs",
+};
+const PICTURE_SUBTITLES = new Set(["hdmv_pgs_subtitle", "dvd_subtitle", "dvb_subtitle", "xsub"]);
+
+export function describeMedia(input: MediaInput): MediaInfo {
+  const { video, audio, subtitles } = streamsOf(input);
+  return {
+    container: containerName(input.context.iformat?.name ?? ""),
+    durationMs: input.durationMs,
+    live: false,
+    video: video.map((stream, index) => ({
+      index,
+      codec: codecOf(stream),
+      width: stream.codecpar.width,
+      height: stream.codecpar.height,
+      frameRate: frameRateOf(stream),
+      bitrate: Number(stream.codecpar.bitRate),
+      hdr: hdrOf(stream),
+    })),
+    audio: audio.map((stream, index) => ({
+      index,
+      codec: codecOf(stream),
+      ...namesOf(stream),
+      channels: stream.codecpar.channels,
+      sampleRate: stream.codecpar.sampleRate,
+      default: stream.hasDisposition(AV_DISPOSITION_DEFAULT),
+    })),
+    subtitles: subtitles.map((stream, index) => {
+      const codec = avGetCodecName(stream.codecpar.codecId) ?? "unknown";
+      return {
+        index,
+        codec,
+        ...namesOf(stream),
+        mimeType: SUBTITLE_TYPES[codec] ?? "application/octet-stream",
+        bitmap: PICTURE_SUBTITLES.has(codec),
+        forced: stream.hasDisposition(AV_DISPOSITION_FORCED),
+        default: stream.hasDisposition(AV_DISPOSITION_DEFAULT),
+      };
+    }),
+  };
+}
+
+export function codecOf(stream: Stream): string {
+  return stream.codecpar.getCodecString() ?? avGetCodecName(stream.codecpar.codecId) ?? "unknown";
+}
+
+export function frameRateOf(stream: Stream): number {
+  const { num, den } = stream.avgFrameRate;
+  return num > 0 && den > 0 ? num / den : 0;
+}
+
+export function hdrOf(stream: Stream): "pq" | "hlg" | null {
+  const transfer = stream.codecpar.colorTrc;
+  if (transfer === AVCOL_TRC_SMPTE2084) return "pq";
+  return transfer === AVCOL_TRC_ARIB_STD_B67 ? "hlg" : null;
+}
+
+function containerName(names: string): string {
+  if (names.startsWith("matroska")) return "matroska";
+  return names.startsWith("mov") ? "mp4" : (names.split(",")[0] ?? "");
+}
+
+function namesOf(stream: Stream): { language: string | null; label: string | null } {
+  const metadata = stream.metadata?.getAll() ?? {};
+  const language = metadata.language ?? "";
+  return {
+    language: language === "" || language === "und" ? null : language,
+    label: metadata.title?.trim() || null,
+  };
+}

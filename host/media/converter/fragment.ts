@@ -1,0 +1,65 @@
+/** One frame, in the order of decoding. Times in the units of its track. */
+export type Sample = { time: number; duration: number; key: boolean; data: Uint8Array };
+
+const KEY_FRAME = 0x02000000;
+const OTHER_FRAME = 0x01010000;
+
+/**
+ * A fragment of an MP4 with the samples of one track. Frames are decoded at the times at which frames are shown, in
+ * order: so a fragment begins exactly where the one before it ends, whatever was read before.
+ */
+export function writeFragment(samples: readonly Sample[]): Uint8Array {
+  if (samples.length === 0) return box("free");
+  const shown = samples.map((sample) => sample.time).sort((a, b) => a - b);
+  const longest = samples.find((sample) => sample.time === shown.at(-1))!;
+  shown.push(shown.at(-1)! + longest.duration);
+  const size = samples.reduce((sum, sample) => sum + sample.data.length, 0);
+
+  const entries = new Uint8Array(samples.length * 16);
+  const view = new DataView(entries.buffer);
+  samples.forEach((sample, position) => {
+    const decoded = shown[position]!;
+    view.setUint32(position * 16, shown[position + 1]! - decoded);
+    view.setUint32(position * 16 + 4, sample.data.length);
+    view.setUint32(position * 16 + 8, sample.key ? KEY_FRAME : OTHER_FRAME);
+    view.setInt32(position * 16 + 12, sample.time - decoded);
+  });
+
+  const fragmentWith = (dataOffset: number) =>
+    box(
+      "moof",
+      box("mfhd", words(0, 1)),
+      box(
+        "traf",
+        // Addresses count from this box, track 1
+        box("tfhd", words(0x020000, 1)),
+        box("tfdt", words(0x01000000, Math.floor(shown[0]! / 2 ** 32), shown[0]! % 2 ** 32)),
+        // Version 1: signed offsets. Every sample tells duration, size, flags and offset
+        box("trun", words(0x01000f01, samples.length, dataOffset), entries),
+      ),
+    );
+  const head = fragmentWith(fragmentWith(0).length + 8);
+  return concat([head, words(size + 8), ascii("mdat"), ...samples.map((sample) => sample.data)]);
+}
+
+function box(type: string, ...content: Uint8Array[]): Uint8Array {
+  const size = content.reduce((sum, part) => sum + part.length, 8);
+  return concat([words(size), ascii(type), ...content]);
+}
+
+function words(...values: number[]): Uint8Array {
+  const bytes = new Uint8Array(values.length * 4);
+  const view = new DataView(bytes.buffer);
+  values.forEach((value, position) => {
+    view.setUint32(position * 4, value);
+  });
+  return bytes;
+}
+
+function ascii(text: string): Uint8Array {
+  return Buffer.from(text, "latin1");
+}
+
+function concat(parts: Uint8Array[]): Uint8Array {
+  return Buffer.concat(parts);
+}

@@ -1,0 +1,30 @@
+import http from "node:http";
+import { MediaFault } from "../../media_fault.ts";
+
+/** Reads pieces of the medium without passing over the rest. */
+export type ByteReader = (start: number, length: number) => Promise<Buffer>;
+
+export function byteReaderFor(address: string): ByteReader {
+  return (start, length) => {
+    const { promise, resolve, reject } = Promise.withResolvers<Buffer>();
+    const request = http.get(address, { headers: { range: `bytes=${start}-${start + length - 1}` } }, (response) => {
+      if (response.statusCode !== 206 && !(response.statusCode === 200 && start === 0)) {
+        request.destroy();
+        reject(new MediaFault("damaged", `no byte ranges: ${response.statusCode}`));
+        return;
+      }
+      const parts: Buffer[] = [];
+      let missing = length;
+      response.on("data", (part: Buffer) => {
+        parts.push(part.subarray(0, missing));
+        missing -= Math.min(missing, part.length);
+        if (missing === 0) response.destroy();
+      });
+      // A file shorter than the piece ends it early, which its reader notices
+      response.once("close", () => resolve(Buffer.concat(parts)));
+      response.on("error", () => {});
+    });
+    request.on("error", reject);
+    return promise;
+  };
+}

@@ -1,0 +1,105 @@
+import {
+  AV_NOPTS_VALUE,
+  AVDISCARD_ALL,
+  AVDISCARD_DEFAULT,
+  AVERROR_EOF,
+  AVERROR_EXIT,
+  AVSEEK_FLAG_BACKWARD,
+} from "node-av/constants";
+import { Dictionary, FFmpegError, FormatContext, Packet, type Stream } from "node-av/lib";
+import { MediaFault } from "../media_fault.ts";
+
+/**
+ * Containers that hold their media themselves. Playlists are left out: they could name any address, this machine's
+ * own services included.
+ */
+const SELF_CONTAINED = [
+  "matroska,webm,mov,mp4,m4a,3gp,3g2,mj2,avi,mpegts,mpeg,mpegvideo,flv,asf,ogg,wav,w64,aiff,caf,mp3,aac,ac3,eac3",
+  "dts,dtshd,truehd,flac,ape,wv,tta,rm,ivf,h264,hevc,m4v,nut,dv,mxf",
+].join(",");
+
+/** An opened medium, read packet by packet. Times are milliseconds from the start of the medium. */
+export class MediaInput {
+  readonly context: FormatContext;
+  readonly #packet = new Packet();
+  readonly startMs: number;
+
+  private constructor(context: FormatContext) {
+    this.context = context;
+    this.#packet.alloc();
+    this.startMs = context.startTime === AV_NOPTS_VALUE ? 0 : Number(context.startTime) / 1000;
+  }
+
+  static async open(address: string): Promise<MediaInput> {
+    const context = new FormatContext();
+    context.allocContext();
+    const options = Dictionary.fromObject({
+      protocol_whitelist: "http,tcp",
+      format_whitelist: SELF_CONTAINED,
+      probesize: 4_000_000,
+      analyzeduration: 3_000_000,
+      reconnect: 1,
+      reconnect_delay_max: 2,
+    });
+    let result = await context.openInput(address, null, options);
+    if (result >= 0) result = await context.findStreamInfo(null);
+    if (result < 0) {
+      await context.closeInput();
+      throw new MediaFault("damaged", FFmpegError.strerror(result));
+    }
+    return new MediaInput(context);
+  }
+
+  get streams(): Stream[] {
+    return this.context.streams;
+  }
+
+  get durationMs(): number {
+    const duration = this.context.duration;
+    return duration <= 0n ? 0 : Math.round(Number(duration) / 1000);
+  }
+
+  get seekable(): boolean {
+    return (this.context.pb?.seekable ?? 0) !== 0;
+  }
+
+  /** Milliseconds from the start of the medium, with their fraction; null for a packet without a time. */
+  timeOf(timestamp: bigint, stream: Stream): number | null {
+    if (timestamp === AV_NOPTS_VALUE) return null;
+    const { num, den } = stream.timeBase;
+    return (Number(timestamp) * num * 1000) / den - this.startMs;
+  }
+
+  /** Reads only these streams from now on; containers with an index then skip the rest. */
+  keepOnly(streams: readonly Stream[]): void {
+    const kept = new Set(streams.map((stream) => stream.index));
+    for (const stream of this.streams) stream.discard = kept.has(stream.index) ? AVDISCARD_DEFAULT : AVDISCARD_ALL;
+  }
+
+  /** Goes to the last key frame at or before the time. */
+  async seek(stream: Stream, timeMs: number): Promise<void> {
+    const { num, den } = stream.timeBase;
+    const timestamp = BigInt(Math.round(((timeMs + this.startMs) * den) / (num * 1000)));
+    const result = await this.context.seekFrame(stream.index, timestamp, AVSEEK_FLAG_BACKWARD);
+    if (result < 0) throw new MediaFault("damaged", `seek: ${FFmpegError.strerror(result)}`);
+  }
+
+  /** The next packet, valid until the next call; null at the end, and after `interrupt`. */
+  async read(): Promise<Packet | null> {
+    this.#packet.unref();
+    const result = await this.context.readFrame(this.#packet);
+    if (result >= 0) return this.#packet;
+    const connection = this.context.pb?.error ?? 0;
+    if (result === AVERROR_EXIT || (result === AVERROR_EOF && connection >= 0)) return null;
+    throw new MediaFault("damaged", FFmpegError.strerror(result === AVERROR_EOF ? connection : result));
+  }
+
+  interrupt(): void {
+    this.context.interrupt();
+  }
+
+  async close(): Promise<void> {
+    this.#packet.free();
+    await this.context.closeInput();
+  }
+}

@@ -1,0 +1,70 @@
+import { open } from "node:fs/promises";
+import { extname } from "node:path";
+import type { Readable } from "node:stream";
+import { fileURLToPath } from "node:url";
+import { MediaFault } from "../media_fault.ts";
+
+export type FileAnswer = { status: 200 | 206 | 416; headers: Record<string, string>; length: number; body: Readable | null };
+
+const TYPES: Record<string, string> = {
+  ".mp4": "video/mp4",
+  ".m4v": "video/mp4",
+  ".mov": "video/quicktime",
+  ".webm": "video/webm",
+  ".mkv": "video/x-matroska",
+  ".ts": "video/mp2t",
+  ".m3u8": "application/vnd.apple.mpegurl",
+  ".mpd": "application/dash+xml",
+  ".mp3": "audio/mpeg",
+  ".m4a": "audio/mp4",
+  ".aac": "audio/aac",
+  ".ogg": "audio/ogg",
+  ".opus": "audio/ogg",
+  ".flac": "audio/flac",
+  ".wav": "audio/wav",
+  ".vtt": "text/vtt",
+};
+
+export function pathOf(url: string): string {
+  return url.startsWith("file:") ? fileURLToPath(url) : url;
+}
+
+/** Reads a file the way a static server answers it: whole, or the one range asked for. */
+export async function readFileRange(path: string, range: string | undefined, method: string): Promise<FileAnswer> {
+  const file = await open(path).catch((error: NodeJS.ErrnoException) => {
+    throw new MediaFault(error.code === "ENOENT" ? "http_404" : "unreachable", error.code);
+  });
+  try {
+    const stats = await file.stat();
+    if (!stats.isFile()) throw new MediaFault("not_media", "not a file");
+    const length = stats.size;
+    const headers: Record<string, string> = {
+      "content-type": TYPES[extname(path).toLowerCase()] ?? "application/octet-stream",
+      "accept-ranges": "bytes",
+    };
+    const part = range === undefined ? null : parseRange(range, length);
+    if (part === "outside") {
+      await file.close();
+      return { status: 416, headers: { "content-range": `bytes */${length}` }, length, body: null };
+    }
+    const [start, end] = part ?? [0, length - 1];
+    headers["content-length"] = String(end - start + 1);
+    if (part !== null) headers["content-range"] = `bytes ${start}-${end}/${length}`;
+    let body: Readable | null = null;
+    if (method === "HEAD" || end < start) await file.close();
+    else body = file.createReadStream({ start, end, highWaterMark: 256 * 1024 });
+    return { status: part === null ? 200 : 206, headers, length, body };
+  } catch (error) {
+    await file.close().catch(() => {});
+    throw error;
+  }
+}
+
+/** First and last byte; null for a header that asks for nothing this server knows, which then means the whole. */
+function parseRange(range: string, length: number): [number, number] | "outside" | null {
+  const match = /^bytes=(\d*)-(\d*)$/.exec(range.trim());
+  if (match === null || (match[1] === "" && match[2] === "")) return null;
+  const start = match[1] === "" ? Math.max(0, length - Number(match[2])) : Number(match[1]);
+  const end = match[1] === "" || match[2] === "" ? length - 1 : Math.min(Number(match[2]), length - 1);
+  return start >= length || end < start ? "outside" : [start, end];
+}

@@ -1,0 +1,135 @@
+import http, { type IncomingMessage } from "node:http";
+import https from "node:https";
+import type { Readable } from "node:stream";
+import { MediaFault } from "../media_fault.ts";
+
+export type OriginLimits = {
+  /** From the request to the first byte of the answer. */
+  responseMs: number;
+  /** Between two pieces of a body that somebody waits for. */
+  stallMs: number;
+};
+
+export type OriginRequest = {
+  url: string;
+  method: "GET" | "HEAD" | "POST";
+  /** Sent to the origin as given, except those that describe one connection or one piece. */
+  headers: Record<string, string>;
+  /** Of this one request, such as the range. */
+  requestHeaders: Record<string, string>;
+  body?: Readable;
+  signal: AbortSignal;
+  limits: OriginLimits;
+};
+
+export type OriginAnswer = { response: IncomingMessage; finalAddress: string };
+
+const MAX_REDIRECTS = 10;
+const OWN_TO_A_REQUEST = new Set([
+  "host",
+  "connection",
+  "keep-alive",
+  "transfer-encoding",
+  "te",
+  "trailer",
+  "upgrade",
+  "content-length",
+  "range",
+  "if-range",
+  "accept-encoding",
+]);
+const CREDENTIALS = new Set(["authorization", "cookie", "proxy-authorization"]);
+
+const agents = {
+  "http:": new http.Agent({ keepAlive: true, keepAliveMsecs: 10_000, maxFreeSockets: 16, timeout: 60_000 }),
+  "https:": new https.Agent({ keepAlive: true, keepAliveMsecs: 10_000, maxFreeSockets: 16, timeout: 60_000 }),
+};
+
+/** Closes the connections that are kept for further requests. */
+export function closeIdleConnections(): void {
+  for (const agent of Object.values(agents)) agent.destroy();
+}
+
+/** Asks the origin, following redirects. Throws a `MediaFault` when it can't be asked; any status is an answer. */
+export async function askOrigin(request: OriginRequest): Promise<OriginAnswer> {
+  let address = parseAddress(request.url);
+  const firstOrigin = address.origin;
+  for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
+    const response = await sendAgainOverNewConnection(address, request, address.origin === firstOrigin);
+    const target = redirectTarget(response, address);
+    if (target === null || request.method === "POST") return { response, finalAddress: address.href };
+    response.resume();
+    address = target;
+  }
+  throw new MediaFault("too_many_redirects");
+}
+
+function parseAddress(text: string, base?: URL): URL {
+  const address = URL.parse(text, base?.href);
+  if (address === null || !(address.protocol === "http:" || address.protocol === "https:")) {
+    throw new MediaFault("unreachable", "only http and https addresses can be asked");
+  }
+  return address;
+}
+
+function redirectTarget(response: IncomingMessage, from: URL): URL | null {
+  const location = response.headers.location;
+  if (location === undefined || ![301, 302, 303, 307, 308].includes(response.statusCode ?? 0)) return null;
+  const target = parseAddress(location, from);
+  if (target.hash === "") target.hash = from.hash;
+  return target;
+}
+
+function headersFor(request: OriginRequest, sameOrigin: boolean): Record<string, string> {
+  const headers: Record<string, string> = {};
+  for (const [name, value] of Object.entries(request.headers)) {
+    const key = name.toLowerCase();
+    if (OWN_TO_A_REQUEST.has(key) || (CREDENTIALS.has(key) && !sameOrigin)) continue;
+    headers[name] = value;
+  }
+  return { ...headers, ...request.requestHeaders, "Accept-Encoding": "identity" };
+}
+
+/** An origin may close a kept connection just as it is used again: that says nothing about the origin. */
+async function sendAgainOverNewConnection(address: URL, request: OriginRequest, sameOrigin: boolean) {
+  try {
+    return await send(address, request, sameOrigin);
+  } catch (error) {
+    if (!(error instanceof KeptConnectionClosed) || request.method === "POST") throw error;
+    return await send(address, request, sameOrigin);
+  }
+}
+
+class KeptConnectionClosed extends MediaFault {}
+
+function send(address: URL, request: OriginRequest, sameOrigin: boolean): Promise<IncomingMessage> {
+  const { promise, resolve, reject } = Promise.withResolvers<IncomingMessage>();
+  const secure = address.protocol === "https:";
+  const outgoing = (secure ? https : http).request(address, {
+    method: request.method,
+    agent: agents[secure ? "https:" : "http:"],
+    headers: headersFor(request, sameOrigin),
+    signal: request.signal,
+  });
+  const limit = setTimeout(() => outgoing.destroy(new MediaFault("timeout")), request.limits.responseMs);
+  outgoing.once("response", (response) => {
+    clearTimeout(limit);
+    resolve(response);
+  });
+  outgoing.on("error", (error: NodeJS.ErrnoException) => {
+    clearTimeout(limit);
+    const closed = outgoing.reusedSocket && (error.code === "ECONNRESET" || error.code === "EPIPE");
+    reject(closed ? new KeptConnectionClosed("unreachable", error.code) : faultOf(error));
+  });
+  if (request.body === undefined) outgoing.end();
+  else request.body.pipe(outgoing);
+  return promise;
+}
+
+function faultOf(error: NodeJS.ErrnoException): Error {
+  if (error instanceof MediaFault || error.name === "AbortError") return error;
+  const code = error.code ?? "";
+  if (/CERT|SIGNATURE|^ERR_TLS|SELF_SIGNED/.test(code)) return new MediaFault("certificate", code);
+  if (code === "ETIMEDOUT") return new MediaFault("timeout", code);
+  return new MediaFault("unreachable", code);
+}

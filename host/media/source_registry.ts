@@ -1,0 +1,78 @@
+import { randomBytes } from "node:crypto";
+import type { MediaFault } from "./media_fault.ts";
+
+export type SourceDescription = {
+  /** An http or https address for `network`, a path or file address for `file`. */
+  url: string;
+  headers?: Record<string, string>;
+  kind: "network" | "file";
+  /** What the source is expected to be, such as a file extension. `licence` also lets POST requests through. */
+  contentHint?: string;
+};
+
+export type RegisteredSource = SourceDescription & {
+  readonly token: string;
+  readonly owner: string;
+  /** Whole length in bytes as first told by the origin; null until then. */
+  length: number | null;
+  /** The last failure to reach or read the origin, cleared by the next success. */
+  fault: MediaFault | null;
+  /** A source that is played as such, not one of the many parts of a playlist: it stays until its owner goes. */
+  pinned: boolean;
+};
+
+/** Parts of a playlist are registered again with every request, so the least recently used ones can go. */
+const MAX_PARTS_OF_AN_OWNER = 2000;
+
+export class SourceRegistry {
+  readonly #byToken = new Map<string, RegisteredSource>();
+  /** For each owner its sources by what identifies them, the least recently used first. */
+  readonly #byOwner = new Map<string, Map<string, RegisteredSource>>();
+
+  /** The same source registered again by the same owner keeps its token. */
+  register(owner: string, description: SourceDescription): RegisteredSource {
+    const sources = this.#byOwner.get(owner) ?? new Map<string, RegisteredSource>();
+    this.#byOwner.set(owner, sources);
+    const identity = JSON.stringify([description.kind, description.url, description.headers ?? {}]);
+    let source = sources.get(identity);
+    sources.delete(identity);
+    if (source === undefined) {
+      source = {
+        ...description,
+        token: randomBytes(18).toString("base64url"),
+        owner,
+        length: null,
+        fault: null,
+        pinned: false,
+      };
+      this.#byToken.set(source.token, source);
+    }
+    sources.set(identity, source);
+    if (sources.size > MAX_PARTS_OF_AN_OWNER) this.#dropOldestPart(sources);
+    return source;
+  }
+
+  find(token: string): RegisteredSource | undefined {
+    return this.#byToken.get(token);
+  }
+
+  releaseOwner(owner: string): RegisteredSource[] {
+    const sources = [...(this.#byOwner.get(owner)?.values() ?? [])];
+    this.#byOwner.delete(owner);
+    for (const source of sources) this.#byToken.delete(source.token);
+    return sources;
+  }
+
+  owners(): string[] {
+    return [...this.#byOwner.keys()];
+  }
+
+  #dropOldestPart(sources: Map<string, RegisteredSource>): void {
+    for (const [identity, source] of sources) {
+      if (source.pinned) continue;
+      sources.delete(identity);
+      this.#byToken.delete(source.token);
+      return;
+    }
+  }
+}
