@@ -44,10 +44,7 @@ export class PushInbox {
       initialise: async () => {
         await this.#listen();
         this.#page = page;
-        // The page begins to listen when it has the answer.
-        setTimeout(() => {
-          for (const message of this.#waiting.splice(0)) page.emit(channelNames.push, message);
-        });
+        for (const message of this.#waiting.splice(0)) page.emit(channelNames.push, message);
       },
       subscribe: async ({ topic }: { topic: string }) => {
         if (!topicName.test(topic)) throw new PlatformError("invalid", "Not a topic name");

@@ -119,6 +119,9 @@ export function showApprovedFolders(peer: ChannelPeer): Promise<unknown> {
     maxWidth: 560,
     content: () => (
       <div class="folder-chooser">
+        {folders.value.length === 0 && (
+          <p>{appStrings().pick("Todavía no hay ninguna carpeta.", "There are no folders yet.")}</p>
+        )}
         {folders.value.map((path) => (
           <span key={path} class="folder-chooser__entry">
             <FolderIcon size={20} aria-hidden="true" />

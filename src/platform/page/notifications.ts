@@ -56,8 +56,12 @@ export function createPushMessaging(peer: ChannelPeer): PushMessaging {
   };
   return {
     async initialise() {
-      await call("initialise");
-      peer.listen(channelNames.push, { data: (message) => receive(message as PushMessage) });
+      // Messages that waited for a page come before the answer.
+      const stop = peer.listen(channelNames.push, { data: (message) => receive(message as PushMessage) });
+      await call("initialise").catch((error) => {
+        stop();
+        throw error;
+      });
     },
     requestPermission: requestNotifications,
     async subscribe(topic) {
