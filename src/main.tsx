@@ -1,20 +1,31 @@
 import { render } from "preact";
-import { connectToHost } from "./platform/page/connection.ts";
+import { StartupFailureScreen } from "./app/diagnostics/startup_failure_screen.tsx";
+import { AppRoot } from "./app/root/app_root.tsx";
+import { ConnectionEndScreen } from "./app/root/connection_end_screen.tsx";
+import { runGuardedStartup } from "./app/startup/bootstrap.ts";
+import { Navigator } from "./navigation/index.ts";
+import { setPlatform } from "./platform/index.ts";
+import { openPagePlatform } from "./platform/page/index.ts";
+import { put } from "./services/registry.ts";
+import { setLogSink } from "./shared/log.ts";
 
 const root = document.getElementById("app")!;
 
+if (import.meta.env.PROD) setLogSink(null);
+
 async function start(): Promise<void> {
-  const { ended } = await connectToHost({ onFault: (error) => console.error(error) });
-  render(<main data-connection="open">Lumora</main>, root);
-  const end = await ended;
-  render(
-    <main data-connection={end}>
-      <button type="button" onClick={() => location.reload()}>
-        {end === "replaced" ? "Continuar aquí" : "Reintentar"}
-      </button>
-    </main>,
-    root,
-  );
+  const { platform, connection } = await openPagePlatform((error) => reportError(error));
+  setPlatform(platform);
+  void connection.ended.then((end) => render(<ConnectionEndScreen end={end} />, root));
+  await runGuardedStartup({
+    async showRoot() {
+      const navigator = put("navigator", new Navigator(platform.history));
+      void navigator.toNamed("/");
+      render(<AppRoot />, root);
+      await new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)));
+    },
+    showFailure: (error) => render(<StartupFailureScreen error={error} />, root),
+  });
 }
 
-void start();
+start().catch(() => render(<ConnectionEndScreen end="lost" />, root));

@@ -1,0 +1,3 @@
+export function MainLayoutPage() {
+  return <main />;
+}

@@ -1,0 +1,28 @@
+import { useEffect } from "preact/hooks";
+import { find } from "../../services/registry.ts";
+import { followAppearance, OverlayHost, pick, startArrowKeys } from "../../ui_kit/index.ts";
+import { listenToBackKeys } from "./back_keys.ts";
+import { listenToLifecycle } from "./lifecycle_listener.ts";
+import { PageStack } from "./page_stack.tsx";
+import { routes } from "./routes.ts";
+import "./app_root.css";
+
+/** The application once its services exist. */
+export function AppRoot() {
+  useEffect(() => {
+    const stops = [followAppearance(find("themeService")), startArrowKeys(), listenToBackKeys(), listenToLifecycle()];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, []);
+  return (
+    <>
+      <PageStack routes={routes} unknownPage={UnknownPage} />
+      <OverlayHost />
+    </>
+  );
+}
+
+function UnknownPage() {
+  return <main class="unknown-page">{pick("Ningún título encontrado", "Not found")}</main>;
+}

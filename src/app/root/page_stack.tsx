@@ -1,0 +1,96 @@
+import { type ReadonlySignal, signal, useComputed } from "@preact/signals";
+import { createContext } from "preact";
+import { useContext, useLayoutEffect, useRef, useState } from "preact/hooks";
+import { matchRoute, type PageEntry, type PageView, type Route } from "../../navigation/index.ts";
+import { find } from "../../services/registry.ts";
+import { inputMode } from "../../ui_kit/index.ts";
+import "./page_stack.css";
+
+/** What a page knows of its own place. */
+export interface CurrentPage {
+  readonly key: string;
+  readonly arguments: unknown;
+  /** Those in the route's path. */
+  readonly parameters: Readonly<Record<string, string>>;
+  /** False while another page lies over it. */
+  readonly isFront: ReadonlySignal<boolean>;
+  /** Closes exactly this page, with those above it. */
+  close(result?: unknown): void;
+}
+
+const PageContext = createContext<CurrentPage | null>(null);
+
+export function usePage(): CurrentPage {
+  const page = useContext(PageContext);
+  if (!page) throw new Error("There is no page around this view");
+  return page;
+}
+
+interface PageStackProps {
+  readonly routes: readonly Route[];
+  /** For a name that no route has. */
+  readonly unknownPage: PageView;
+}
+
+/** All open pages. Those below the one in front stay as they are, unseen, and are there at once on the way back. */
+export function PageStack({ routes, unknownPage }: PageStackProps) {
+  const pages = find("navigator").pages.value;
+  return (
+    <>
+      {pages.map((entry) => (
+        <PageLayer key={entry.key} entry={entry} routes={routes} unknownPage={unknownPage} />
+      ))}
+    </>
+  );
+}
+
+function PageLayer({ entry, routes, unknownPage }: PageStackProps & { readonly entry: PageEntry }) {
+  const navigator = find("navigator");
+  const layer = useRef<HTMLDivElement>(null);
+  const isFront = useComputed(() => navigator.pages.value.at(-1)?.key === entry.key);
+  const [match] = useState(() => (entry.view ? null : matchRoute(routes, entry.name)));
+  const [view] = useState(() => viewOf(entry, match?.route ?? null, unknownPage));
+  // The route's controllers live as long as its page.
+  const [unbind] = useState(() => match?.route.bind?.());
+  useLayoutEffect(() => unbind, []);
+  useLayoutEffect(() => (isFront.value ? holdFocus(layer.current!) : undefined), [isFront.value]);
+
+  const [page] = useState<CurrentPage>(() => ({
+    key: entry.key,
+    arguments: entry.arguments,
+    parameters: match?.parameters ?? {},
+    isFront,
+    close: (result) => navigator.close(entry.key, result),
+  }));
+  const View = view.value;
+  return (
+    <div
+      ref={layer}
+      class="page-layer"
+      data-transition={match?.route.transition ?? "fade"}
+      data-covered={!isFront.value || undefined}
+      inert={!isFront.value}
+    >
+      <PageContext.Provider value={page}>{View && <View />}</PageContext.Provider>
+    </div>
+  );
+}
+
+function viewOf(entry: PageEntry, route: Route | null, unknownPage: PageView): ReadonlySignal<PageView | null> {
+  const view = signal<PageView | null>(entry.view ?? (route ? null : unknownPage));
+  void route?.load().then((loaded) => {
+    view.value = loaded;
+  });
+  return view;
+}
+
+/** Leaving the page, it remembers what had the focus, and gives it back on return. */
+const lastFocused = new WeakMap<HTMLElement, HTMLElement>();
+
+function holdFocus(layer: HTMLElement): () => void {
+  const remembered = lastFocused.get(layer);
+  if (remembered?.isConnected && inputMode.peek() === "keys") remembered.focus({ preventScroll: true });
+  const remember = ({ target }: FocusEvent) => lastFocused.set(layer, target as HTMLElement);
+  layer.addEventListener("focusin", remember);
+  return () => layer.removeEventListener("focusin", remember);
+}

@@ -1,0 +1,91 @@
+import { applyLaunchHold } from "../../ads/index.ts";
+import {
+  appCoreSignalHandlers,
+  askCore,
+  attachPlayerSignalHandlers,
+  startNativeCore,
+} from "../../core_bridge/index.ts";
+import { platform } from "../../platform/index.ts";
+import { appName } from "../../shared/app_name.ts";
+import { errorText, log } from "../../shared/log.ts";
+import { pictureCache } from "../../ui_kit/index.ts";
+import {
+  initStartupDiagnostics,
+  installErrorHooks,
+  logDiagnostic,
+  markStartupMilestone,
+  recordStartupError,
+  writeStartupState,
+} from "../diagnostics/startup_log.ts";
+import { resolveTvMode } from "../tv_mode/tv_mode.ts";
+import { imageCacheBudget, tvImageCacheBudget } from "./image_cache_budget.ts";
+import { initializeGlobals } from "./services.ts";
+import { readSettings } from "./settings.ts";
+
+export interface StartupViews {
+  /** Ends when the first frame is drawn. */
+  showRoot(): Promise<void>;
+  showFailure(error: unknown): void;
+}
+
+/** Starts the application; a start that can't go on ends on a screen that says why. */
+export async function runGuardedStartup(views: StartupViews): Promise<void> {
+  try {
+    await initStartupDiagnostics();
+  } catch (error) {
+    log(`Persistent diagnostics could not initialize: ${errorText(error)}`);
+  }
+  installErrorHooks();
+  try {
+    await markStartupMilestone("bootstrap_begin");
+    await bootstrap(views);
+  } catch (error) {
+    await recordStartupError("BOOTSTRAP_FATAL", error, { fatal: true });
+    views.showFailure(error);
+  }
+}
+
+async function bootstrap(views: StartupViews): Promise<void> {
+  await markStartupMilestone("native_core_starting");
+  const handlers = appCoreSignalHandlers();
+  attachPlayerSignalHandlers(handlers);
+  await startNativeCore(handlers);
+  await markStartupMilestone("native_core_started");
+
+  await readSettings();
+  const isTv = await resolveTvMode();
+  if (!(await checkNativeResources(isTv))) {
+    throw new Error(
+      `${appName} no pudo abrir todos los recursos persistentes. ` +
+        "Se detuvo el inicio para proteger favoritos, historial y progresos.",
+    );
+  }
+  await markStartupMilestone("globals_initialize_begin");
+  await initializeGlobals(isTv);
+  await markStartupMilestone("globals_initialize_complete");
+
+  const budget = isTv ? tvImageCacheBudget : imageCacheBudget();
+  pictureCache.maxEntries = budget.entries;
+  pictureCache.maxBytes = budget.bytes;
+  if (!isTv) await applyLaunchHold();
+
+  await views.showRoot();
+  await logDiagnostic("APP_READY", "The first frame was rendered");
+  await writeStartupState("ready", "first_frame");
+}
+
+/** Whether the core opened everything that it keeps. */
+async function checkNativeResources(isTv: boolean): Promise<boolean> {
+  const name = appName.toLowerCase();
+  try {
+    await markStartupMilestone(`${name}_resources_path_resolving`);
+    const request = { path: platform().directories.support, deviceParameter: isTv ? 12 : 35, fixedParameter: 70 };
+    const { initialized } = await askCore("GetResourcesReq", request, "GetResourcesResp", { timeoutMs: 15_000 });
+    await markStartupMilestone(`${name}_resources_response`, `initialized=${initialized}`);
+    return initialized;
+  } catch (error) {
+    log(`${appName} initialization failed: ${errorText(error)}`);
+    await recordStartupError(`${appName.toUpperCase()}_INITIALIZATION_ERROR`, error, { fatal: true });
+    return false;
+  }
+}

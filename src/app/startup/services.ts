@@ -1,0 +1,42 @@
+import { AdsManager } from "../../ads/index.ts";
+import { ContentEngineStartup, EngineActionService } from "../../content_engine/index.ts";
+import { PersistentBox } from "../../core_bridge/index.ts";
+import { platform } from "../../platform/index.ts";
+import { put } from "../../services/registry.ts";
+import { createAppHttpClient, setPosterCardWidth, ThemeService } from "../../ui_kit/index.ts";
+import { loadBrightness, loadEpisodeOrder, loadVideoOptions } from "../options/video_options.ts";
+import { AppStateController } from "../state/app_state_controller.ts";
+import { openStartRoute } from "./start_route.ts";
+
+const extraCertificate = "assets/ca/lets-encrypt-r3.pem";
+
+/** Makes the long-lived services, each of which finds those before it, and loads the saved options. */
+export async function initializeGlobals(isTv: boolean): Promise<void> {
+  const { directories } = platform();
+  put("persistentBox", new PersistentBox());
+  put("themeService", new ThemeService());
+  const state = put("appStateController", new AppStateController());
+  state.documentsDirectory = directories.documents;
+  state.supportDirectory = directories.support;
+  state.isTv = isTv;
+  setPosterCardWidth(isTv ? 150 : 130);
+  put("httpClient", createAppHttpClient());
+  put("engineActionService", new EngineActionService());
+  put("adsManager", new AdsManager());
+  put("contentEngineStartup", new ContentEngineStartup(openStartRoute));
+
+  await loadBrightness(state);
+  await trustExtraCertificate();
+  await loadVideoOptions(state);
+  await loadEpisodeOrder(state);
+  await state.box.deleteFirsts100Items();
+}
+
+/** For servers whose certificates the system doesn't know yet. Nobody misses it where it isn't there. */
+async function trustExtraCertificate(): Promise<void> {
+  try {
+    await platform().trustCertificate(await platform().readAsset(extraCertificate));
+  } catch {
+    // The file is optional.
+  }
+}

@@ -1,0 +1,60 @@
+import type { Signal } from "@preact/signals";
+import type { HttpClient } from "../../platform/index.ts";
+import { find } from "../../services/registry.ts";
+import { itemBoxFromJson } from "../../shared/items/index.ts";
+import { isJsonObject, type JsonObject } from "../../shared/json/ordered_json.ts";
+import { readText, requireText, requireTextValue } from "../../shared/json/read_json.ts";
+import { showToast } from "../../ui_kit/index.ts";
+import { updateLoadingStatus } from "../startup/loading_status.ts";
+
+export interface ActionContext {
+  readonly http: HttpClient;
+  readonly openPageDialogs: Signal<number>;
+}
+
+type Action = (data: JsonObject, context: ActionContext) => Promise<JsonObject | null> | JsonObject | null;
+
+/** What the engine script may ask for, by name. A failure rejects the script's promise. */
+export const engineActions: Readonly<Record<string, Action>> = {
+  async fetchUrl(data, { http }) {
+    const headers = isJsonObject(data.headers) ? data.headers : {};
+    const answer = await http.request({
+      url: requireText(data, "url"),
+      method: readText(data, "method") ?? "GET",
+      headers: Object.fromEntries(Object.entries(headers).map(([name, value]) => [name, requireTextValue(value)])),
+      body: readText(data, "body") ?? undefined,
+    });
+    return { status: answer.status, headers: answer.headers, body: await answer.text(), url: answer.url };
+  },
+
+  loadingState(data) {
+    const progress = typeof data.progress === "number" ? Math.min(100, Math.max(0, data.progress)) : null;
+    updateLoadingStatus({
+      ...(progress !== null && { progress }),
+      ...(typeof data.text === "string" && { text: data.text }),
+      ...(typeof data.retry === "boolean" && { retry: data.retry }),
+    });
+    return null;
+  },
+
+  notice(data) {
+    showToast(requireText(data, "text"));
+    return null;
+  },
+
+  navigate(data) {
+    void find("navigator").toNamed(requireText(data, "route"), data.arguments ?? null);
+    return null;
+  },
+
+  openDetails(data) {
+    const item = itemBoxFromJson(data.itemBox);
+    void find("adsManager").navigateWithInterstitial({
+      route: `/details/${item.id}`,
+      screen: "details",
+      arguments: item,
+      kind: "toNamed",
+    });
+    return { Ok: "ok" };
+  },
+};

@@ -1,0 +1,155 @@
+import { type AppUpdateDecision, decideAppUpdate } from "../../app/update/update_decision.ts";
+import { platform } from "../../platform/index.ts";
+import { find } from "../../services/registry.ts";
+import type { CatalogueSite } from "../../shared/items/index.ts";
+import { errorText, log } from "../../shared/log.ts";
+import { requestEngineDataWithin } from "../requests/engine_request.ts";
+import { publishSites, readEnabledSites } from "./enabled_sites.ts";
+import {
+  type EngineBundleConfig,
+  publishEngineConfiguration,
+  readEngineConfiguration,
+} from "./engine_configuration.ts";
+import { updateLoadingStatus } from "./loading_status.ts";
+import { awaitBootScript, initJsEngine, rejectBootScript } from "./script_boot.ts";
+
+declare module "../../services/registry.ts" {
+  interface Services {
+    contentEngineStartup: ContentEngineStartup;
+  }
+}
+
+const retryWaitMs = 10_000;
+const maxNetworkWaits = 3;
+const maxFailedStarts = 4;
+
+/** A running script with what it says about itself. */
+interface StartedEngine {
+  readonly scriptId: bigint;
+  readonly configuration: EngineBundleConfig;
+  readonly sites: readonly CatalogueSite[];
+}
+
+/** Brings the content engine up, and leads from the splash page to the first screen. */
+export class ContentEngineStartup {
+  /** The route that ends the start. */
+  readonly #openStartRoute: (route: string) => void;
+  #updateDecision: AppUpdateDecision = { kind: "none", versionCode: 0 };
+  #wake: (() => void) | null = null;
+  #wakeAsked = false;
+  #reload: Promise<boolean> | null = null;
+
+  constructor(openStartRoute: (route: string) => void) {
+    this.#openStartRoute = openStartRoute;
+  }
+
+  /** Of the last check. */
+  get updateDecision(): AppUpdateDecision {
+    return this.#updateDecision;
+  }
+
+  /** Fails when the engine can't be started; the user may then try again. */
+  async runStartup(): Promise<void> {
+    updateLoadingStatus({ progress: 5, text: "", retry: false });
+    const engine = await this.#startEngine();
+    await this.#publish(engine);
+    updateLoadingStatus({ progress: 85 });
+    this.#updateDecision = await decideAppUpdate();
+    await find("adsManager")
+      .configureAds(engine.configuration.adIdManager)
+      .catch((error) => log(`Ads were not configured: ${errorText(error)}`));
+    updateLoadingStatus({ progress: 100 });
+    this.#openStartRoute(engine.configuration.startRoute);
+  }
+
+  /** Ends a wait for the next try at once. */
+  wakeStartupRetry(): void {
+    this.#wakeAsked = true;
+    this.#wake?.();
+  }
+
+  /** True when the new engine is active; otherwise the one before goes on. Requests meanwhile share one reload. */
+  reloadEngineOnce(): Promise<boolean> {
+    this.#reload ??= this.#reloadEngine().finally(() => {
+      this.#reload = null;
+    });
+    return this.#reload;
+  }
+
+  async #reloadEngine(): Promise<boolean> {
+    const boot = await awaitBootScript();
+    if (!boot.ok || !(await initJsEngine("native", true))) return false;
+    const engine = await this.#askEngine(boot.scriptId);
+    if (!engine) {
+      // The new script runs but can't be used: back to the one before.
+      rejectBootScript(boot.scriptId);
+      if ((await awaitBootScript()).ok) await initJsEngine("native", true);
+      return false;
+    }
+    await this.#publish(engine);
+    await find("adsManager")
+      .configureAds(engine.configuration.adIdManager)
+      .catch((error) => log(`Ads were not refreshed after engine reload: ${errorText(error)}`));
+    return true;
+  }
+
+  async #startEngine(): Promise<StartedEngine> {
+    const failedStarts = new Map<bigint, number>();
+    let networkWaits = 0;
+    for (let failed = 0; failed < maxFailedStarts; ) {
+      const boot = await awaitBootScript();
+      if (!boot.ok) {
+        log(`No engine script: ${boot.reason} (${boot.detail})`);
+        if (boot.reason === "contract") throw new Error("No engine script supports this version.");
+        if (++networkWaits > maxNetworkWaits) throw new Error("The engine script can't be reached.");
+        await this.#waitForRetry();
+        continue;
+      }
+      updateLoadingStatus({ progress: 35 });
+      const engine = (await initJsEngine("native", failed > 0)) ? await this.#askEngine(boot.scriptId) : null;
+      if (engine) return engine;
+      failed++;
+      const times = (failedStarts.get(boot.scriptId) ?? 0) + 1;
+      failedStarts.set(boot.scriptId, times);
+      if (times >= 2) rejectBootScript(boot.scriptId);
+    }
+    throw new Error("The engine script does not start.");
+  }
+
+  /** Null when the running script has no usable configuration. */
+  async #askEngine(scriptId: bigint): Promise<StartedEngine | null> {
+    const { isTv } = find("appStateController");
+    const constants = isTv ? { isTv } : { isTv, userAgent: platform().device.userAgent };
+    const answer = await requestEngineDataWithin(30_000, { method: "getEngineBundle", args: { constants } });
+    updateLoadingStatus({ progress: 70 });
+    const configuration = readEngineConfiguration(answer);
+    if (!configuration) return null;
+    try {
+      return { scriptId, configuration, sites: readEnabledSites(configuration.sites) };
+    } catch (error) {
+      log(`The engine's configuration can't be used: ${errorText(error)}`);
+      return null;
+    }
+  }
+
+  async #publish(engine: StartedEngine): Promise<void> {
+    publishEngineConfiguration(engine.configuration);
+    await publishSites(find("appStateController"), engine.sites);
+  }
+
+  async #waitForRetry(): Promise<void> {
+    if (!this.#wakeAsked) {
+      updateLoadingStatus({ retry: true });
+      await new Promise<void>((resolve) => {
+        const timer = setTimeout(resolve, retryWaitMs);
+        this.#wake = () => {
+          clearTimeout(timer);
+          resolve();
+        };
+      });
+      this.#wake = null;
+      updateLoadingStatus({ retry: false });
+    }
+    this.#wakeAsked = false;
+  }
+}

@@ -1,0 +1,19 @@
+import { platform } from "../../platform/index.ts";
+
+export const playbackEngines = ["auto", "media3", "vlc", "mediaKit"] as const;
+export type TarvixEngine = (typeof playbackEngines)[number];
+
+export const forcedQualities = ["auto", "low", "medium", "high"] as const;
+export type TarvixQualityFirst = (typeof forcedQualities)[number];
+
+const engineKey = "tarvix5.playback.engine";
+
+export function saveEnginePreference(engine: TarvixEngine): Promise<void> {
+  return platform().preferences.setString(engineKey, engine);
+}
+
+/** Null when nothing usable is stored. */
+export async function loadEnginePreference(): Promise<TarvixEngine | null> {
+  const stored = await platform().preferences.getString(engineKey);
+  return playbackEngines.find((engine) => engine === stored && engine !== "vlc") ?? null;
+}
