@@ -1,0 +1,48 @@
+import { rememberLanguage, worldUrl } from "./world.js";
+
+const sites = "__SITES__";
+
+export function getEngineBundle({ constants }) {
+  rememberLanguage(constants?.language);
+  return {
+    eeuurr: "",
+    sites,
+    startRoute: constants?.isTv ? "/mainlayouttv" : "/mainlayout",
+    config: {
+      updates: { play: { minVersionCode: 1, latestVersionCode: 1 } },
+      about: {
+        website: `${worldUrl}/pages/about`,
+        email: "hola@lumora.example",
+        links: { Novedades: `${worldUrl}/pages/news` },
+        privacyPolicy: `${worldUrl}/pages/privacy`,
+        terms: `${worldUrl}/pages/terms`,
+        apps: [
+          {
+            packageId: "example.lumora.radio",
+            name: "Lumora Radio",
+            url: `${worldUrl}/pages/radio`,
+            icon: `${worldUrl}/t/p/w185/brand-lumora_radio.png`,
+            description: {
+              es: "Bandas sonoras y programas de cine para escuchar con los ojos cerrados.",
+              en: "Soundtracks and film programmes to listen to with your eyes closed.",
+            },
+          },
+        ],
+        showLicenses: true,
+      },
+    },
+    remoteConfig: {
+      enabledApp: true,
+      urlPlayStore: `${worldUrl}/pages/store`,
+      urlPrivacyPolicy: `${worldUrl}/pages/privacy`,
+      urlTerms: `${worldUrl}/pages/terms`,
+      importantNotice: {
+        title: { es: "Estás en el mundo de muestra", en: "You are in the sample world" },
+        content: {
+          es: "Las películas, las personas y los carteles de este catálogo son inventados. Para ver tu propio catálogo, configura tu motor de contenidos.",
+          en: "The films, people and posters of this catalogue are invented. To see a catalogue of your own, configure your content engine.",
+        },
+      },
+    },
+  };
+}

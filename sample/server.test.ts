@@ -1,0 +1,138 @@
+import { mkdtemp, rm, stat } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import sharp from "sharp";
+import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { verifySignedDocument } from "../host/core/signed_document.ts";
+import { titles } from "./catalogue/titles.ts";
+import { type SampleWorld, startSampleWorld } from "./server.ts";
+
+let dataDir: string;
+let world: SampleWorld;
+
+beforeAll(async () => {
+  dataDir = await mkdtemp(join(tmpdir(), "sample-world-"));
+  world = await startSampleWorld({ port: 0, dataDir });
+});
+afterAll(async () => {
+  await world.close();
+  await rm(dataDir, { recursive: true });
+});
+
+const get = (path: string) => fetch(new URL(path, world.url));
+const data = async (path: string) => (await get(`/3/${path}${path.includes("?") ? "&" : "?"}api_key=sample`)).json();
+const sha256 = async (body: ArrayBuffer) => Buffer.from(await crypto.subtle.digest("SHA-256", body)).toString("hex");
+
+describe("signed documents", () => {
+  it("name the script by its digest, under a key that only its owner reads", async () => {
+    const { engineUrl, enginePublicKey, updatePublicKey } = world.settings;
+    const document = await (await fetch(engineUrl)).text();
+    const payload = JSON.parse(verifySignedDocument(document, enginePublicKey));
+    expect(payload).toMatchObject({ channel: "stable", contract: { min: 1, max: 2 ** 31 - 1 } });
+    expect(payload.scriptId).toMatch(/^\d+$/);
+    expect(payload.sha256).toBe(await sha256(await (await fetch(payload.url)).arrayBuffer()));
+    expect(() => verifySignedDocument(document, updatePublicKey)).toThrow();
+    expect((await stat(join(dataDir, "keys", "engine.pem"))).mode & 0o777).toBe(0o600);
+  });
+
+  it("offer an update only when asked to, with its real package", async () => {
+    const entry = async (offer: string) =>
+      JSON.parse(
+        verifySignedDocument(
+          await (await fetch(`${world.settings.updateUrl}?channel=lite${offer}`)).text(),
+          world.settings.updatePublicKey,
+        ),
+      );
+    expect(await entry("")).toMatchObject({ versionCode: 1, minVersionCode: 1 });
+    expect(await entry("&offer=optional")).toMatchObject({ versionCode: 900_000, minVersionCode: 1 });
+    const forced = await entry("&offer=forced");
+    expect(forced.minVersionCode).toBe(forced.versionCode);
+    const body = await (await fetch(forced.apks.universal.url)).arrayBuffer();
+    expect([body.byteLength, await sha256(body)]).toEqual([forced.apks.universal.size, forced.apks.universal.sha256]);
+  });
+});
+
+describe("title data", () => {
+  it("gives details in the language asked for, with what is appended", async () => {
+    const film = await data("movie/5001?language=es-ES&append_to_response=credits,videos,release_dates,images,nothing");
+    expect(film).toMatchObject({
+      id: 5001,
+      title: "La cartógrafa de Sal",
+      belongs_to_collection: { id: 801 },
+      genres: [{ id: 12, name: "Aventura" }, { id: 14 }, { id: 10751 }],
+      credits: { cast: expect.arrayContaining([expect.objectContaining({ character: "Oriana Vell" })]) },
+    });
+    expect(film.nothing).toBeUndefined();
+    expect(film.release_dates.results.length).toBeGreaterThan(3);
+    expect((await data("movie/5001")).title).toBe("The Mapmaker of Salt");
+  });
+
+  it("tells a film and a series of the same id apart", async () => {
+    expect((await data("movie/5051")).title).toBeDefined();
+    expect(await data("tv/5051")).toMatchObject({
+      name: "Lighthouse 12",
+      number_of_seasons: 2,
+      number_of_episodes: 16,
+    });
+    expect((await data("tv/5051/season/2")).episodes).toHaveLength(8);
+  });
+
+  it("always has a series on the air", async () => {
+    const { last_episode_to_air: last, next_episode_to_air: next, status } = await data("tv/5062");
+    const today = new Date().toISOString().slice(0, 10);
+    expect([status, last.air_date <= today, next.air_date > today]).toEqual(["Returning Series", true, true]);
+  });
+
+  it("gives people their own titles", async () => {
+    const person = await data("person/301?language=en&append_to_response=combined_credits,images");
+    expect(person).toMatchObject({ name: "Inés Valdemar", place_of_birth: "Cádiz, Spain" });
+    expect(person.images.profiles.length).toBeGreaterThan(1);
+    const [own] = person.combined_credits.cast;
+    const { cast } = await data(`${own.media_type}/${own.id}/credits`);
+    expect(cast.map((credit: { id: number }) => credit.id)).toContain(301);
+  });
+
+  it.each([
+    ["/3/movie/1?api_key=x", 404, 34],
+    ["/3/tv/constructor?api_key=x", 404, 34],
+    ["/3/movie/5001", 401, 7],
+  ])("refuses %s with %i", async (path, status, code) => {
+    const answer = await get(path);
+    expect([answer.status, (await answer.json()).status_code]).toEqual([status, code]);
+  });
+});
+
+describe("pictures", () => {
+  it.each([
+    ["w342/film-5001-poster-es.jpg", 342, 513],
+    ["w300/series-5051-still-1-3.jpg", 300, 169],
+    ["w220_and_h330_face/person-301-1.jpg", 220, 330],
+    ["w440_and_h440_face/person-301-2.jpg", 440, 440],
+  ])("draws %s", async (path, width, height) => {
+    for (const _ of ["drawn", "kept"]) {
+      const picture = Buffer.from(await (await get(`/t/p/${path}`)).arrayBuffer());
+      expect(await sharp(picture).metadata()).toMatchObject({ format: "jpeg", width, height });
+    }
+  });
+
+  it("draws titles as logos on nothing", async () => {
+    const { channels } = await sharp(
+      Buffer.from(await (await get("/t/p/w500/film-5001-logo-es.png")).arrayBuffer()),
+    ).stats();
+    expect(channels[3]!.min).toBe(0);
+    expect(channels[3]!.max).toBe(255);
+  });
+
+  it.each([
+    "/t/p/w500/film-1-poster-es.jpg",
+    "/t/p/w99999/film-5001-poster-es.jpg",
+    "/t/p/w500/..%2f..%2fkeys%2fengine.pem",
+  ])("has no %s", async (path) => {
+    expect((await get(path)).status).toBe(404);
+  });
+});
+
+it("has no two titles of one name", () => {
+  const names = titles.flatMap((title) => [...new Set([title.title.es, title.title.en])]);
+  expect(names).toHaveLength(new Set(names).size);
+});

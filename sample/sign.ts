@@ -1,0 +1,44 @@
+import { readFile, writeFile } from "node:fs/promises";
+import { parseArgs } from "node:util";
+import { anyVersion, engineDocument } from "./engine_document.ts";
+import { loadOrMakeKey, publicKeyText } from "./signing.ts";
+
+const usage = `Signs an engine script.
+
+  node sample/sign.ts SCRIPT --url ADDRESS [--key FILE] [--out FILE] [--name NAME] [--channel stable] [--min N] [--max N]
+
+SCRIPT     the script's file
+--url      the address where the script will be served
+--key      the private key (default engine_key.pem; made when there is none)
+--out      the document to write (default SCRIPT.signed.json)
+--min, --max  the application versions that the script works with (default 1 and up)`;
+
+const { values, positionals } = parseArgs({
+  allowPositionals: true,
+  options: {
+    url: { type: "string" },
+    key: { type: "string", default: "engine_key.pem" },
+    out: { type: "string" },
+    name: { type: "string" },
+    channel: { type: "string", default: "stable" },
+    min: { type: "string", default: "1" },
+    max: { type: "string" },
+  },
+});
+const [script] = positionals;
+if (!script || !values.url) {
+  console.error(usage);
+  process.exit(2);
+}
+
+const key = await loadOrMakeKey(values.key);
+const out = values.out ?? `${script}.signed.json`;
+const about = {
+  channel: values.channel,
+  name: values.name ?? script,
+  url: values.url,
+  contract: { min: Number(values.min), max: Number(values.max ?? anyVersion) },
+};
+await writeFile(out, engineDocument(await readFile(script, "utf8"), about, key));
+console.log(`Document:   ${out}`);
+console.log(`Public key: ${publicKeyText(key)}`);

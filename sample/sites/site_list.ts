@@ -1,0 +1,98 @@
+import { randomFrom } from "../catalogue/random.ts";
+import { type Title, titles } from "../catalogue/titles.ts";
+
+/** A made-up web site that offers titles: what the engine script reads its data from. */
+export type Site = {
+  id: string;
+  name: string;
+  alias: string;
+  sublabel: string;
+  language: "es" | "en";
+  catalogType: "streaming" | "torrent";
+  labels: ("video" | "cast" | "maintenance" | "vpn")[];
+  /** How long an answer takes, in milliseconds. */
+  delay: [least: number, most: number];
+  /** Every so many answers one is a failure; 0 for never. */
+  failsEvery: number;
+  titles: Title[];
+};
+
+/** The title whose first source is dead stands on one site only, so that its sources come in a known order. */
+export const titleWithDeadSource = "seven-keys";
+/** The title that two sites offer, whose seasons come split and out of order. */
+export const titleWithSplitSeasons = "saffron-heart";
+
+function selection(site: string, share: number, always: string[] = [], kinds = ["movie", "tv"]): Title[] {
+  return titles.filter(
+    (title) =>
+      kinds.includes(title.kind) &&
+      title.slug !== titleWithDeadSource &&
+      (always.includes(title.slug) ||
+        (title.slug !== titleWithSplitSeasons && randomFrom(`${site} ${title.slug}`).next() < share)),
+  );
+}
+
+export const sites: Site[] = [
+  {
+    id: "Lumora1",
+    name: "Lumora",
+    alias: "Lumora",
+    sublabel: "Cine y series",
+    language: "es",
+    catalogType: "streaming",
+    labels: ["video", "cast"],
+    delay: [15, 60],
+    failsEvery: 0,
+    titles,
+  },
+  {
+    id: "Lumora",
+    name: "Lumora World",
+    alias: "World",
+    sublabel: "Films from everywhere",
+    language: "en",
+    catalogType: "streaming",
+    labels: ["video", "cast"],
+    delay: [40, 160],
+    failsEvery: 0,
+    titles: selection("Lumora", 0.5, [titleWithSplitSeasons]),
+  },
+  {
+    id: "marea",
+    name: "Marea Lenta",
+    alias: "Marea",
+    sublabel: "Sin prisa",
+    language: "es",
+    catalogType: "streaming",
+    labels: ["video"],
+    delay: [1800, 3200],
+    failsEvery: 0,
+    titles: selection("marea", 0.2),
+  },
+  {
+    id: "bruma",
+    name: "Bruma",
+    alias: "Bruma",
+    sublabel: "A ratos",
+    language: "es",
+    catalogType: "streaming",
+    labels: ["video", "maintenance"],
+    delay: [80, 400],
+    failsEvery: 5,
+    titles: selection("bruma", 0.2),
+  },
+  {
+    id: "semilla",
+    name: "Semilla",
+    alias: "Semilla",
+    sublabel: "Torrents",
+    language: "es",
+    catalogType: "torrent",
+    labels: ["video"],
+    delay: [60, 200],
+    failsEvery: 0,
+    titles: selection("semilla", 0.3, [], ["movie"]),
+  },
+];
+
+export const siteById = new Map(sites.map((site) => [site.id, site]));

@@ -1,0 +1,108 @@
+import { randomFrom } from "../catalogue/random.ts";
+import type { Title } from "../catalogue/titles.ts";
+import { type MediaClip, mediaCatalogue } from "../media/index.ts";
+import { type Site, titleWithDeadSource } from "./site_list.ts";
+
+/** Where a site lets a title be watched: a media file, a page that leads to one, or a page to watch it on. */
+type Source = {
+  server: string;
+  note: string;
+  file?: string;
+  page?: string;
+  web?: string;
+  torrent?: true;
+  headers?: Record<string, string>;
+  subtitles?: { file: string; label: string; language: string }[];
+  format?: "hls" | "dash" | "other";
+  extension?: string;
+  severalAudios?: true;
+};
+
+type Way = "mp4" | "mkv" | "hls" | "dash" | "guarded" | "page" | "twoPages" | "web" | "torrent" | "dead";
+
+/** What the sites' servers offer, by turns: the first way of each is one that plays at once everywhere. */
+const offers: Way[][] = [
+  ["mp4", "hls", "torrent"],
+  ["page", "mkv", "web"],
+  ["hls", "dash", "twoPages"],
+  ["guarded", "mp4", "page"],
+];
+const serverNames = ["Norte", "Cumbre", "Delta", "Sauce", "Alba"];
+
+/** How long the address behind a page holds. */
+const pageLifetimeSeconds = 600;
+
+export function sourcesOf(
+  site: Site,
+  title: Title,
+  episode: { season: string | null; episode: string | null },
+  origin: string,
+): Source[] {
+  const random = randomFrom(`sources ${site.id} ${title.slug} ${episode.season} ${episode.episode}`);
+  const offer = random.pick(offers);
+  const ways: Way[] =
+    site.catalogType === "torrent"
+      ? ["torrent"]
+      : title.slug === titleWithDeadSource
+        ? ["dead", "mp4", "hls"]
+        : site.id === "Lumora1"
+          ? offer
+          : offer.slice(0, 2);
+  const servers = random.shuffled(serverNames);
+  return ways.map((way, index) => {
+    const clip = clipFor(way, random.next());
+    return { server: servers[index]!, ...sourceOf(way, clip, site, origin) };
+  });
+}
+
+function clipFor(way: Way, chance: number): MediaClip {
+  const guarded = (clip: MediaClip) => Object.keys(clip.headers ?? {}).length > 0;
+  const kind = way === "mkv" || way === "hls" || way === "dash" || way === "torrent" ? way : "mp4";
+  const playable = mediaCatalogue.filter((clip) => clip.kind === kind && guarded(clip) === (way === "guarded"));
+  const clips = playable.length > 0 ? playable : mediaCatalogue.filter((clip) => clip.kind === "mp4" && !guarded(clip));
+  return clips[Math.floor(chance * clips.length)]!;
+}
+
+function fileFacts(clip: MediaClip, origin: string) {
+  return {
+    headers: clip.headers,
+    subtitles: clip.subtitles?.map(({ path, label, language }) => ({ file: `${origin}${path}`, label, language })),
+    format: clip.kind === "hls" || clip.kind === "dash" ? clip.kind : ("other" as const),
+    extension: { hls: "m3u8", dash: "mpd", mkv: "mkv" }[clip.kind as string] ?? "mp4",
+    severalAudios: (clip.languages?.length ?? 0) > 1 ? (true as const) : undefined,
+  };
+}
+
+function sourceOf(way: Way, clip: MediaClip, site: Site, origin: string): Omit<Source, "server"> {
+  const minutes = `${Math.max(1, Math.round(clip.durationSeconds / 60))} min`;
+  switch (way) {
+    case "torrent":
+      return { note: "Torrent", file: `${origin}${clip.path}`, torrent: true, extension: "torrent" };
+    case "dead":
+      return { note: "1080p", file: `${origin}/media/gone/${clip.id}.mp4`, format: "other", extension: "mp4" };
+    case "web":
+      return { note: "Web", page: `${origin}/pages/player/${clip.id}`, web: `${origin}/pages/player/${clip.id}` };
+    case "page":
+    case "twoPages":
+      return { note: `HD · ${minutes}`, page: `${origin}/sites/${site.id}/streams/${way}-${clip.id}` };
+    default:
+      return {
+        note: `${clip.kind.toUpperCase()} · ${minutes}`,
+        file: `${origin}${clip.path}`,
+        ...fileFacts(clip, origin),
+      };
+  }
+}
+
+/** What the page of a stream leads to: the media file with its lifetime, or another page. */
+export async function streamOf(name: string, origin: string): Promise<object | null> {
+  const [, way, id] = /^(page|twoPages)-(.+)$/.exec(name) ?? [];
+  const clip = mediaCatalogue.find((one) => one.id === id);
+  if (!clip) return null;
+  if (way === "twoPages") return { next: `${origin}/sites/Lumora1/streams/page-${clip.id}` };
+  const query = `clip=${encodeURIComponent(clip.id)}&seconds=${pageLifetimeSeconds}`;
+  const answer = await fetch(`${origin}/media/expiring/address?${query}`);
+  if (!answer.ok) throw new Error(`No address for ${clip.id}: ${answer.status}`);
+  const { url } = (await answer.json()) as { url: string };
+  return { ...fileFacts(clip, origin), file: new URL(url, origin).href, seconds: pageLifetimeSeconds };
+}
