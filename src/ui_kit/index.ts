@@ -1,5 +1,6 @@
 import "./theme/base.css";
 
+export { CastSkeletonRow } from "./cards/cast_skeleton_row.tsx";
 export { MediaGrid, type MediaGridProps } from "./cards/media_grid.tsx";
 export { MediaInfoRow } from "./cards/media_info_row.tsx";
 export { MediaListCard, type MediaListCardProps } from "./cards/media_list_card.tsx";
@@ -7,19 +8,36 @@ export { openItem } from "./cards/open_item.ts";
 export { PagedContent, type PagedContentOptions, type PagedState } from "./cards/paged_content.ts";
 export { PosterCard, type PosterCardProps, PosterCardSkeleton } from "./cards/poster_card.tsx";
 export { posterCardHeight, posterCardWidth, setPosterCardWidth } from "./cards/poster_size.ts";
+export { ActionButton } from "./controls/action_button.tsx";
 export * from "./controls/focus_tile.tsx";
 export * from "./controls/pill_button.tsx";
 export * from "./controls/progress.tsx";
+export { RadioGroup, RadioOptionRow } from "./controls/radio.tsx";
+export { RoundedCard } from "./controls/rounded_card.tsx";
+export { Switch, SwitchMark } from "./controls/switch.tsx";
+export { TabController, type TabListener } from "./controls/tab_controller.ts";
+export { SeasonTabBar, TabBar, TabView } from "./controls/tabs.tsx";
+export { TextField } from "./controls/text_field.tsx";
+export { TvPointerOverlay } from "./controls/tv_pointer_overlay.tsx";
 export { moveFocus, startArrowKeys } from "./focus/arrow_keys.ts";
 export { FocusNode, useFocusNode } from "./focus/focus_node.ts";
 export { type InputMode, inputMode, setInputMode } from "./focus/input_mode.ts";
 export { scrollIntoMiddle, scrollSmoothly } from "./focus/scrolling.ts";
 export * from "./icons.ts";
 export { displayScale, setDisplayLayout, shortestDisplaySide } from "./layout/display.ts";
+export { ExpandingSection } from "./layout/expanding_section.tsx";
+export { type KeepClearArea, KeepClearRegion, keepClearAreas } from "./layout/keep_clear_region.tsx";
+export { MaxWidthBox, MaxWidthCenter } from "./layout/max_width.tsx";
+export { NestedScroll, NestedScrollController } from "./layout/nested_scroll.tsx";
 export { PagePlace, useKeptScroll } from "./layout/page_place.tsx";
+export { PageAppBar, PageScaffold } from "./layout/page_scaffold.tsx";
 export { px } from "./layout/pixels.ts";
+export { PullToRefresh } from "./layout/pull_to_refresh.tsx";
+export { ReadMoreText } from "./layout/read_more_text.tsx";
 export { type BottomSheetOptions, showBottomSheet } from "./overlays/bottom_sheet.tsx";
+export { type ConfirmOptions, showConfirmDialog } from "./overlays/confirm_dialog.tsx";
 export { type DialogOptions, showDialog } from "./overlays/dialog.tsx";
+export { DropDown, MenuButton, type MenuEntry, showMenu } from "./overlays/menu.tsx";
 export {
   hasSnackBarHost,
   hideSnackBar,
@@ -30,11 +48,13 @@ export {
 } from "./overlays/messages.ts";
 export { OverlayHost } from "./overlays/overlay_host.tsx";
 export { type OverlayHandle, type OverlayKind, overlays } from "./overlays/overlay_stack.ts";
+export { SitePickerList } from "./overlays/site_picker_list.tsx";
 export { createAppHttpClient } from "./pictures/app_http_client.ts";
 export { AppImage, type AppImageProps } from "./pictures/app_image.tsx";
 export { countryFlag } from "./pictures/country_flag.tsx";
 export { type ImageSource, NativeImageRequester } from "./pictures/native_image_requester.ts";
 export { pictureCache } from "./pictures/picture_cache.ts";
+export { ImportantNoticePage } from "./startup/important_notice_page.tsx";
 export { StartupProgressView } from "./startup/startup_progress_view.tsx";
 export * from "./texts/app_localizations.ts";
 export { type DatePattern, formatDate } from "./texts/dates.ts";

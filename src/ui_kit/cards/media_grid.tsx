@@ -56,7 +56,6 @@ function GridView(props: MediaGridProps & { readonly items: readonly ItemBox[] }
   useKeptScroll(scroller, form === "sliver" ? null : (viewKey ?? form));
 
   const isEndNear = range.end >= lines - 2 && items.length > 0;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: more titles are a reason to ask again
   useEffect(() => {
     if (isEndNear) onEndNear?.();
   }, [isEndNear, items.length]);

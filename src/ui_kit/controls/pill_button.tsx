@@ -22,6 +22,8 @@ export interface PillButtonProps {
   readonly name?: string;
   /** Identifies the button on its page, such as "details_fav_button". */
   readonly viewKey?: string;
+  /** It opens a menu. */
+  readonly hasPopup?: boolean;
   readonly focusNode?: FocusNode | null;
   readonly autofocus?: boolean;
   readonly class?: string;
@@ -41,7 +43,8 @@ export function PillButton(props: PillButtonProps) {
       aria-busy={busy || undefined}
       aria-label={props.name}
       aria-pressed={props.pressed}
-      title={isRound ? props.name : undefined}
+      aria-haspopup={props.hasPopup ? "menu" : undefined}
+      data-tooltip={isRound ? props.name : undefined}
       data-key={props.viewKey}
       data-autofocus={props.autofocus || undefined}
       onClick={(event) => {

@@ -2,7 +2,7 @@ import { zoomOf } from "../layout/pixels.ts";
 import { boxOf } from "./focusables.ts";
 import type { Direction } from "./nearest_box.ts";
 
-const durationMs = 150;
+const usualMs = 150;
 const easeOut = (share: number) => 1 - (1 - share) ** 3;
 
 interface Movement {
@@ -14,21 +14,19 @@ interface Movement {
 const movements = new WeakMap<Element, Movement>();
 
 /** Moves the element to the middle of all that scrolls around it. */
-export function scrollIntoMiddle(element: Element): void {
+export function scrollIntoMiddle(element: Element, axis: "both" | "horizontal" = "both"): void {
   const box = boxOf(element);
   let x = (box.left + box.right) / 2;
   let y = (box.top + box.bottom) / 2;
   for (const scroller of scrollersAround(element)) {
-    const frame = boxOf(scroller === document.scrollingElement ? document.documentElement : scroller);
-    const isPage = scroller === document.scrollingElement;
+    const frame = boxOf(scroller);
     const zoom = zoomOf(scroller);
-    const middleX = isPage ? innerWidth / 2 : (frame.left + frame.right) / 2;
-    const middleY = isPage ? innerHeight / 2 : (frame.top + frame.bottom) / 2;
-    const left = within(scroller.scrollLeft + (x - middleX) / zoom, scroller.scrollWidth - scroller.clientWidth);
-    const top = within(scroller.scrollTop + (y - middleY) / zoom, scroller.scrollHeight - scroller.clientHeight);
+    const [right, down] = [x - (frame.left + frame.right) / 2, y - (frame.top + frame.bottom) / 2];
+    const left = within(scroller.scrollLeft + right / zoom, scroller.scrollWidth - scroller.clientWidth);
+    const top = within(scroller.scrollTop + down / zoom, scroller.scrollHeight - scroller.clientHeight);
     x -= (left - scroller.scrollLeft) * zoom;
     y -= (top - scroller.scrollTop) * zoom;
-    scrollSmoothly(scroller, left, top);
+    scrollSmoothly(scroller, left, axis === "both" ? top : scroller.scrollTop);
   }
 }
 
@@ -51,8 +49,8 @@ export function scrollFurther(from: Element, direction: Direction): boolean {
   return false;
 }
 
-/** In 150 ms, or at once when the system asks for less motion. A movement under way changes its aim. */
-export function scrollSmoothly(scroller: Element, left: number, top: number): void {
+/** At once when the system asks for less motion. A movement under way changes its aim. */
+export function scrollSmoothly(scroller: Element, left: number, top: number, durationMs = usualMs): void {
   const running = movements.get(scroller);
   if (running) cancelAnimationFrame(running.frame);
   movements.delete(scroller);
@@ -78,12 +76,12 @@ export function scrollSmoothly(scroller: Element, left: number, top: number): vo
   movements.set(scroller, movement);
 }
 
+/** The page itself never scrolls. */
 function* scrollersAround(element: Element): Generator<Element> {
   for (let above = element.parentElement; above && above !== document.body; above = above.parentElement) {
     const isLarger = above.scrollHeight > above.clientHeight + 1 || above.scrollWidth > above.clientWidth + 1;
     if (isLarger && /auto|scroll/.test(getComputedStyle(above).overflow)) yield above;
   }
-  if (document.scrollingElement) yield document.scrollingElement;
 }
 
 function within(value: number, highest: number): number {

@@ -5,6 +5,7 @@ import { keepFocusInside } from "../focus/focus_scopes.ts";
 import { px } from "../layout/pixels.ts";
 import { addSnackBarHost, currentSnackBar, currentToast } from "./messages.ts";
 import { type Overlay, overlays } from "./overlay_stack.ts";
+import { TooltipView } from "./tooltip.tsx";
 import "./overlay_host.css";
 
 /** Shows every dialog, sheet, snack bar and toast. Placed once, after the pages. */
@@ -17,6 +18,7 @@ export function OverlayHost() {
       ))}
       <SnackBarView />
       <ToastView />
+      <TooltipView />
     </>
   );
 }
@@ -25,7 +27,7 @@ function OverlayLayer({ overlay }: { overlay: Overlay }) {
   const layer = useRef<HTMLDivElement>(null);
   const isClosing = overlay.isClosing.value;
   useLayoutEffect(() => {
-    if (!isClosing) return keepFocusInside(layer.current!.querySelector<HTMLElement>("[role=dialog]")!);
+    if (!isClosing) return keepFocusInside(layer.current!.querySelector<HTMLElement>(".overlay__place > *")!);
   }, [isClosing]);
   return (
     <div ref={layer} class={`overlay overlay--${overlay.kind} ${isClosing ? "overlay--closing" : ""}`}>

@@ -1,7 +1,7 @@
 import { computed, type ReadonlySignal, signal } from "@preact/signals";
 import type { ComponentChildren } from "preact";
 
-export type OverlayKind = "dialog" | "sheet";
+export type OverlayKind = "dialog" | "sheet" | "menu";
 
 /** Closes exactly this dialog or sheet, and does nothing once it is gone. */
 export interface OverlayHandle<T> {

@@ -1,6 +1,6 @@
-import { type ColorRole, type ColorScheme, colorRoles } from "./color_scheme.ts";
+import { type ColorScheme, colorRoles } from "./color_scheme.ts";
 import { gradientStyle, themeGradient } from "./gradient.ts";
-import { readableText, shadeForWhiteText } from "./readable_colors.ts";
+import { accentFill, shadeForWhiteText, textOn, textOnPage } from "./readable_colors.ts";
 
 /** A scheme with all that the style sheets read, as custom properties of the document. */
 export interface AppTheme {
@@ -14,23 +14,25 @@ export interface ThemePair {
   readonly dark: AppTheme;
 }
 
-const surfaces: readonly ColorRole[] = ["surface", "surfaceContainerHigh"];
-
 export function buildPresetTheme(scheme: ColorScheme): AppTheme {
   const roles = colorRoles.map((role) => [`--color-${kebabCase(role)}`, scheme[role]]);
   const gradient = themeGradient(scheme);
+  const accent = accentFill(scheme);
   return {
     colorScheme: scheme,
     properties: {
       ...Object.fromEntries(roles),
-      "--text-on-primary": readableText(scheme, ["primary"], ["onPrimary", "onPrimaryContainer"]),
-      "--text-on-primary-container": readableText(scheme, ["primaryContainer"], ["onPrimaryContainer"]),
-      "--text-on-secondary": readableText(scheme, ["secondary"], ["onSecondary"]),
-      "--text-on-tertiary": readableText(scheme, ["tertiary"], ["onTertiary"]),
-      "--text-on-error": readableText(scheme, ["error"], ["onError", "onErrorContainer"]),
-      "--text-muted": readableText(scheme, surfaces, ["onSurfaceVariant", "onSurface"]),
-      "--text-accent": readableText(scheme, surfaces, ["primary", "primaryContainer", "inversePrimary", "onSurface"]),
-      "--text-error": readableText(scheme, surfaces, ["error", "onErrorContainer"]),
+      "--text-on-primary": textOn(scheme, "primary", "onPrimary", "onPrimaryContainer"),
+      "--text-on-primary-container": textOn(scheme, "primaryContainer", "onPrimaryContainer"),
+      "--text-on-secondary": textOn(scheme, "secondary", "onSecondary"),
+      "--text-on-tertiary": textOn(scheme, "tertiary", "onTertiary"),
+      "--text-on-error": textOn(scheme, "error", "onError", "onErrorContainer"),
+      "--text-muted": textOnPage(scheme, "onSurfaceVariant"),
+      "--text-accent": textOnPage(scheme, "primary"),
+      "--text-secondary": textOnPage(scheme, "secondary"),
+      "--text-error": textOnPage(scheme, "error"),
+      "--fill-accent": accent.fill,
+      "--text-on-fill-accent": accent.text,
       "--gradient-accent": gradientStyle(gradient),
       "--gradient-accent-shaded": gradientStyle(shadeForWhiteText(gradient)),
     },

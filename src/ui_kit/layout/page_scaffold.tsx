@@ -1,0 +1,67 @@
+import type { ComponentChildren } from "preact";
+import { findOrNull } from "../../services/registry.ts";
+import { PillButton } from "../controls/pill_button.tsx";
+import { BackIcon } from "../icons.ts";
+import { pick } from "../texts/app_localizations.ts";
+import "./page_scaffold.css";
+
+interface PageScaffoldProps {
+  readonly appBar?: ComponentChildren;
+  readonly children: ComponentChildren;
+  /** The body scrolls unless it brings a scrolling view of its own. */
+  readonly scrolls?: boolean;
+}
+
+export function PageScaffold({ appBar, children, scrolls = false }: PageScaffoldProps) {
+  return (
+    <div class="page-scaffold">
+      {appBar}
+      <main class={scrolls ? "page-scaffold__body page-scaffold__body--scrolls" : "page-scaffold__body"}>
+        {children}
+      </main>
+    </div>
+  );
+}
+
+interface PageAppBarProps {
+  readonly title?: ComponentChildren;
+  readonly subtitle?: ComponentChildren;
+  /** In place of the back button. */
+  readonly leading?: ComponentChildren;
+  readonly actions?: ComponentChildren;
+  /** A tab bar below the title. */
+  readonly tabs?: ComponentChildren;
+  /** Whether a page that lies over another gets a back button; yes by default. */
+  readonly automaticBack?: boolean;
+}
+
+export function PageAppBar({ title, subtitle, leading, actions, tabs, automaticBack = true }: PageAppBarProps) {
+  return (
+    <header class="page-app-bar">
+      <div class="page-app-bar__line">
+        {leading ?? (automaticBack && <BackButton />)}
+        <div class="page-app-bar__titles">
+          {typeof title === "string" ? <h1 class="page-app-bar__title">{title}</h1> : title}
+          {subtitle && <p class="page-app-bar__subtitle">{subtitle}</p>}
+        </div>
+        {actions && <div class="page-app-bar__actions">{actions}</div>}
+      </div>
+      {tabs}
+    </header>
+  );
+}
+
+function BackButton() {
+  const navigator = findOrNull("navigator");
+  // Looked up once: a page keeps its button while further pages come and go.
+  if (!navigator || navigator.pages.peek().length < 2) return null;
+  return (
+    <PillButton
+      look="plain"
+      icon={BackIcon}
+      name={pick("Atrás", "Back")}
+      viewKey="back"
+      onTap={() => void navigator.requestBack()}
+    />
+  );
+}

@@ -1,0 +1,52 @@
+import { FocusTile } from "../controls/focus_tile.tsx";
+import { PillButton } from "../controls/pill_button.tsx";
+import { WarningIcon } from "../icons.ts";
+import { pick } from "../texts/app_localizations.ts";
+import { showDialog } from "./dialog.tsx";
+import type { OverlayHandle } from "./overlay_stack.ts";
+
+export interface ConfirmOptions {
+  readonly isTv: boolean;
+  readonly confirmLabel: string;
+  readonly message: string;
+  /** Closes the dialog itself, when it wants to. A second tap while it runs does nothing. */
+  readonly onConfirm: (close: () => void) => unknown;
+}
+
+export function showConfirmDialog({ isTv, confirmLabel, message, onConfirm }: ConfirmOptions): OverlayHandle<void> {
+  let isRunning = false;
+  const confirm = async (close: () => void) => {
+    if (isRunning) return;
+    isRunning = true;
+    try {
+      await onConfirm(close);
+    } finally {
+      isRunning = false;
+    }
+  };
+  return showDialog({
+    icon: WarningIcon,
+    title: () => pick("Confirmar", "Confirm"),
+    content: () => message,
+    actions: ({ close }) => [
+      <Choice key="cancel" isTv={isTv} label={pick("Cancelar", "Cancel")} onTap={() => close()} />,
+      <Choice key="confirm" isTv={isTv} label={confirmLabel} onTap={() => void confirm(() => close())} isMain />,
+    ],
+  });
+}
+
+interface ChoiceProps {
+  readonly isTv: boolean;
+  readonly label: string;
+  readonly onTap: () => void;
+  readonly isMain?: boolean;
+}
+
+function Choice({ isTv, label, onTap, isMain = false }: ChoiceProps) {
+  if (!isTv) return <PillButton look={isMain ? "filled" : "plain"} label={label} onTap={onTap} />;
+  return (
+    <FocusTile width="auto" height={48} onTap={onTap} background="var(--color-surface-container-highest)">
+      <strong style={{ padding: "0 20px" }}>{label}</strong>
+    </FocusTile>
+  );
+}
