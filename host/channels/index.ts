@@ -13,7 +13,7 @@ import { createFolderChooserHandlers } from "./folders/folder_chooser.ts";
 import { GrantedPlaces } from "./folders/granted_places.ts";
 import { createMediaLibraryHandlers } from "./folders/media_library.ts";
 import { relayRequest } from "./http/relay_route.ts";
-import { trustCertificate } from "./http/trusted_certificates.ts";
+import { trustExtraCertificate } from "./http/trusted_certificates.ts";
 import { readLicences, readPackageFacts } from "./package_facts.ts";
 import { createPreferenceHandlers } from "./preferences.ts";
 import { PushInbox } from "./push_inbox.ts";
@@ -45,6 +45,7 @@ export interface HostChannels {
 /** The host's side of the platform channels. */
 export function createChannels(options: ChannelOptions): HostChannels {
   const { dataDir, settings, log } = options;
+  trustExtraCertificate();
   const directories = openDirectories(options);
   const preferences = new StateFile(join(dataDir, "preferences.json"));
   const grants = new StateFile(join(dataDir, "granted_places.json"));
@@ -64,7 +65,6 @@ export function createChannels(options: ChannelOptions): HostChannels {
         package: readPackageFacts(),
       }),
       licences: readLicences,
-      trustCertificate,
       flushCore: () => options.flushCore?.(),
       exit: ({ status }: { status: number }) => options.onExit?.(status),
     },

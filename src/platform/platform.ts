@@ -23,10 +23,6 @@ export interface Platform {
   readonly files: FileService;
   /** Makes a client that shares no state with others. Certificates are always verified. */
   createHttpClient(): HttpClient;
-  /** Trusts one more root certificate (PEM), for all clients, until the host ends. */
-  trustCertificate(pem: Uint8Array): Promise<void>;
-  /** A file that comes with the application, such as "assets/images/logo_v2.png". */
-  readAsset(path: string): Promise<Uint8Array>;
   readonly device: Device;
   readonly package: PackageInformation;
   readonly lifecycle: Lifecycle;

@@ -1,16 +1,18 @@
 import { X509Certificate } from "node:crypto";
+import { readFileSync } from "node:fs";
 import { getCACertificates, setDefaultCACertificates } from "node:tls";
-import { PlatformError } from "../../../src/shared/host_protocol/index.ts";
 
-/** Adds a root certificate to those that every client of this process trusts. */
-export function trustCertificate({ pem }: { pem: Uint8Array }): void {
-  let certificate: X509Certificate;
+const extraCertificate = new URL("../../../src/public/assets/ca/lets-encrypt-r3.pem", import.meta.url);
+
+/** Trusts the certificate that may come with the application, for servers that an old system doesn't know yet. */
+export function trustExtraCertificate(): void {
   try {
-    certificate = new X509Certificate(pem);
+    const certificate = new X509Certificate(readFileSync(extraCertificate));
+    const trusted = getCACertificates("default");
+    if (certificate.ca && !trusted.includes(certificate.toString())) {
+      setDefaultCACertificates([...trusted, certificate.toString()]);
+    }
   } catch {
-    throw new PlatformError("invalid", "This is no certificate");
+    // The file is optional.
   }
-  if (!certificate.ca) throw new PlatformError("invalid", "This certificate may not sign others");
-  const trusted = getCACertificates("default");
-  if (!trusted.includes(certificate.toString())) setDefaultCACertificates([...trusted, certificate.toString()]);
 }

@@ -8,8 +8,6 @@ import { loadBrightness, loadEpisodeOrder, loadVideoOptions } from "../options/v
 import { AppStateController } from "../state/app_state_controller.ts";
 import { openStartRoute } from "./start_route.ts";
 
-const extraCertificate = "assets/ca/lets-encrypt-r3.pem";
-
 /** Makes the long-lived services, each of which finds those before it, and loads the saved options. */
 export async function initializeGlobals(isTv: boolean): Promise<void> {
   const { directories } = platform();
@@ -26,17 +24,7 @@ export async function initializeGlobals(isTv: boolean): Promise<void> {
   put("contentEngineStartup", new ContentEngineStartup(openStartRoute));
 
   await loadBrightness(state);
-  await trustExtraCertificate();
   await loadVideoOptions(state);
   await loadEpisodeOrder(state);
   await state.box.deleteFirsts100Items();
-}
-
-/** For servers whose certificates the system doesn't know yet. Nobody misses it where it isn't there. */
-async function trustExtraCertificate(): Promise<void> {
-  try {
-    await platform().trustCertificate(await platform().readAsset(extraCertificate));
-  } catch {
-    // The file is optional.
-  }
 }

@@ -1,4 +1,3 @@
-import { channelNames } from "../../shared/channel_names.ts";
 import type { Platform } from "../platform.ts";
 import { createCoreLibrary } from "./core_library.ts";
 import { readFacts } from "./facts.ts";
@@ -17,7 +16,6 @@ export type HostServices = LocalChannels &
     | "directories"
     | "files"
     | "createHttpClient"
-    | "trustCertificate"
     | "device"
     | "package"
     | "mediaVolume"
@@ -37,8 +35,5 @@ export async function createHostServices(link: HostLink, transport: HttpTranspor
     files: createFileService(peer),
     mediaVolume: createMediaVolume(preferences),
     createHttpClient: () => createHttpClient(transport),
-    async trustCertificate(pem) {
-      await peer.call(channelNames.application, "trustCertificate", { pem });
-    },
   };
 }

@@ -1,5 +1,5 @@
 import { channelNames } from "../../shared/channel_names.ts";
-import { type CoreFrame, PlatformError } from "../../shared/host_protocol/index.ts";
+import type { CoreFrame } from "../../shared/host_protocol/index.ts";
 import { appStrings, showDialog } from "../../ui_kit/index.ts";
 import { createHostServices, type HostLink, type LocalChannels } from "../host_client/index.ts";
 import { createRelayTransport } from "../host_client/relay_transport.ts";
@@ -54,14 +54,7 @@ export async function createPagePlatform(link: HostLink): Promise<PagePlatform> 
     permissions: createPermissions(peer),
     localNotifications: createLocalNotifications(),
     push: createPushMessaging(peer),
-    readAsset,
   };
-}
-
-async function readAsset(path: string): Promise<Uint8Array> {
-  const answer = await fetch(new URL(path, `${location.origin}/`));
-  if (!answer.ok) throw new PlatformError("not_found", path);
-  return new Uint8Array(await answer.arrayBuffer());
 }
 
 /** The switch is the host's: a page must not be able to allow itself to install anything. */

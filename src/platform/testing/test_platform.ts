@@ -1,7 +1,6 @@
-import { mkdtemp, readFile, rm } from "node:fs/promises";
+import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { fileURLToPath } from "node:url";
 import { requestOrigin } from "../../../host/channels/http/origin.ts";
 import { type ChannelSettings, createChannels, type HostChannels } from "../../../host/channels/index.ts";
 import type { CoreLink, NativeCore } from "../../../host/core/core.ts";
@@ -58,7 +57,6 @@ export async function createTestPlatform(options: TestPlatformOptions = {}): Pro
     ...(await createHostServices(link, requestOrigin)),
     ...services,
     history: createMemoryHistory().history,
-    readAsset: (path: string) => readFile(fileURLToPath(new URL(`../../public/${path}`, import.meta.url))),
   };
   return {
     platform,
