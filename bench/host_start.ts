@@ -38,7 +38,8 @@ async function secondsToStart(folder: string): Promise<number> {
     stdio: ["ignore", "pipe", "inherit"],
     shell: process.platform === "win32",
   });
-  const ended = once(host, "exit");
+  // Comes when the last process that can write to the pipe has ended, not only npm.
+  const ended = once(host, "close");
   for await (const line of createInterface(host.stdout)) {
     if (!line.startsWith("Lumora: ")) continue;
     const seconds = (performance.now() - begin) / 1000;

@@ -1,12 +1,21 @@
-/** The middle one of the times that `work` takes, in milliseconds, after a few runs that don't count. */
-export async function medianTime(runs: number, work: () => unknown): Promise<number> {
-  const times: number[] = [];
-  for (let run = -3; run < runs; run++) {
-    const start = performance.now();
-    await work();
-    if (run >= 0) times.push(performance.now() - start);
+/**
+ * The middle ones of the times that `first` and `second` take, in milliseconds. They take turns, so that other load on
+ * the machine falls on both.
+ */
+export async function compareTimes(
+  runs: number,
+  first: () => unknown,
+  second: () => unknown,
+): Promise<[first: number, second: number]> {
+  const times: [number[], number[]] = [[], []];
+  for (let run = -5; run < runs; run++) {
+    for (const [index, work] of [first, second].entries()) {
+      const start = performance.now();
+      await work();
+      if (run >= 0) times[index]!.push(performance.now() - start);
+    }
   }
-  return median(times);
+  return [median(times[0]), median(times[1])];
 }
 
 export function median(values: readonly number[]): number {

@@ -9,10 +9,8 @@ import { createCoreLibrary } from "../src/platform/host_client/core_library.ts";
 import { type Platform, setPlatform } from "../src/platform/index.ts";
 import { ChannelPeer, type CoreFrame } from "../src/shared/host_protocol/index.ts";
 import { launchHost } from "../tests/host_process.ts";
-import { medianTime } from "./median.ts";
+import { compareTimes } from "./median.ts";
 import type { Measurement } from "./run.ts";
-
-const writes = 300;
 
 /** A write through the box, over the real socket to a real host, answered when it is on disk. */
 export async function run(): Promise<Measurement[]> {
@@ -31,13 +29,15 @@ export async function run(): Promise<Measurement[]> {
 
     const box = new PersistentBox();
     let written = 0;
-    const throughBox = await medianTime(writes, async () => {
-      if (!(await box.set("volume", ++written))) throw new Error("A write failed");
-    });
-    socket.terminate();
-
     const direct = new StoreFile(join(folder, "direct"));
-    const onDatabase = await medianTime(writes, () => direct.setSetting("volume", { kind: "Float", value: ++written }));
+    const [throughBox, onDatabase] = await compareTimes(
+      300,
+      async () => {
+        if (!(await box.set("volume", ++written))) throw new Error("A write failed");
+      },
+      () => direct.setSetting("volume", { kind: "Float", value: ++written }),
+    );
+    socket.terminate();
     direct.close();
     return [
       {

@@ -1,6 +1,6 @@
 import { ItemBox } from "../src/shared/messages/index.ts";
 import { list, record } from "../src/shared/wire/index.ts";
-import { medianTime } from "./median.ts";
+import { compareTimes } from "./median.ts";
 import type { Measurement } from "./run.ts";
 
 const Catalogue = record("Catalogue", { items: list(ItemBox) });
@@ -8,8 +8,11 @@ const Catalogue = record("Catalogue", { items: list(ItemBox) });
 /** Encoding and decoding of 10,000 catalogue entries. */
 export async function run(): Promise<Measurement[]> {
   const items = Array.from({ length: 10_000 }, (_, index) => entry(index));
-  const ours = await medianTime(15, () => Catalogue.fromBytes(Catalogue.toBytes({ items })));
-  const json = await medianTime(15, () => JSON.parse(JSON.stringify({ items })));
+  const [ours, json] = await compareTimes(
+    25,
+    () => Catalogue.fromBytes(Catalogue.toBytes({ items })),
+    () => JSON.parse(JSON.stringify({ items })),
+  );
   return [
     {
       name: "wire format against JSON",
@@ -20,6 +23,7 @@ export async function run(): Promise<Measurement[]> {
   ];
 }
 
+/** Without maps, which JSON doesn't write. */
 function entry(index: number): ItemBox {
   const isSeries = index % 3 === 0;
   return ItemBox.make({
@@ -39,6 +43,5 @@ function entry(index: number): ItemBox {
     idProvPairsSlug: `{"site":"title-${index}"}`,
     idSite: "site",
     season: isSeries ? 2 : null,
-    dataExtra: new Map([["quality", "1080p"]]),
   });
 }

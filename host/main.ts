@@ -1,6 +1,7 @@
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { createChannels } from "./channels/index.ts";
+import { readPackageFacts } from "./channels/package_facts.ts";
 import { createHostCore } from "./core/index.ts";
 import { takeDataFolder } from "./data_folder.ts";
 import { Routes } from "./server/routes.ts";
@@ -49,7 +50,7 @@ export async function startHost({ dataFolder, port, settings, log }: HostOptions
       },
       async () => {
         const routes = new Routes();
-        const core = createHostCore({ settings, dataFolder });
+        const core = createHostCore({ settings, dataFolder, log, versionCode: readPackageFacts().versionCode });
         closers.push(core.close);
         const channels = createChannels({ dataDir: dataFolder, settings, log });
         closers.push(channels.close);

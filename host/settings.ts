@@ -5,6 +5,8 @@ import { join } from "node:path";
 const addresses = [
   "tmdbApiUrl",
   "tmdbImageUrl",
+  "tmdbSiteUrl",
+  "wikidataUrl",
   "translationUrl",
   "videoSiteUrl",
   "storeUrl",
@@ -40,10 +42,30 @@ export type Settings = Readonly<Record<AddressName | TextName, string>> & {
 
 export type SettingName = keyof Settings;
 
-const publicServices: Partial<Settings> = {
+type Source = Readonly<Record<string, unknown>>;
+
+const defaults: Source = {
+  tmdbApiUrl: "https://api.themoviedb.org/3",
+  tmdbImageUrl: "https://image.tmdb.org",
+  tmdbSiteUrl: "https://www.themoviedb.org",
+  wikidataUrl: "https://www.wikidata.org",
+  filmaffinityUrl: "https://www.filmaffinity.com",
+  imdbUrl: "https://www.imdb.com",
   translationUrl: "https://translate.googleapis.com",
   videoSiteUrl: "https://www.youtube.com",
   listenAddress: "127.0.0.1",
+};
+
+/** What the sample world stands in for, each with the settings that, once given, show that the real one is meant. */
+const standIns: Readonly<Record<string, readonly SettingName[]>> = {
+  tmdbApiUrl: ["tmdbApiUrl", "tmdbApiKey"],
+  tmdbApiKey: ["tmdbApiUrl", "tmdbApiKey"],
+  tmdbImageUrl: ["tmdbApiUrl", "tmdbApiKey", "tmdbImageUrl"],
+  engineUrl: ["engineUrl"],
+  enginePublicKey: ["engineUrl"],
+  updateUrl: ["updateUrl"],
+  updatePublicKey: ["updateUrl"],
+  videoSiteUrl: ["videoSiteUrl"],
 };
 
 /** `tmdbApiUrl` is `LUMORA_TMDB_API_URL`. */
@@ -52,9 +74,9 @@ export function environmentName(name: string): string {
 }
 
 /** The first source that has a usable value for a setting gives it. */
-export function readSettings(...sources: readonly Readonly<Record<string, unknown>>[]): Settings {
+export function readSettings(...sources: readonly Source[]): Settings {
   const find = <T>(name: SettingName, read: (value: unknown) => T | null, otherwise: T): T => {
-    for (const source of [...sources, publicServices as Record<string, unknown>]) {
+    for (const source of [...sources, defaults]) {
       const value = read(source[name]);
       if (value !== null) return value;
     }
@@ -71,13 +93,10 @@ export function readSettings(...sources: readonly Readonly<Record<string, unknow
   return settings as Settings;
 }
 
-/** The stand-ins' settings without the keys that would be held against the signatures of a real service. */
-export function standInSettings(standIns: Readonly<Record<string, unknown>>, own: Settings): Record<string, unknown> {
-  return {
-    ...standIns,
-    ...(own.engineUrl && { enginePublicKey: null }),
-    ...(own.updateUrl && { updatePublicKey: null }),
-  };
+/** The names that the sample world has to give, since none of the sources names the real service. */
+export function standInNames(...sources: readonly Source[]): string[] {
+  const isGiven = (name: SettingName) => sources.some((source) => readText(source[name]) !== null);
+  return Object.keys(standIns).filter((name) => !standIns[name]!.some(isGiven));
 }
 
 /** What the page may know: where services are, and never a key. */
@@ -86,13 +105,13 @@ export function settingsForPage(settings: Settings): Partial<Settings> {
   return Object.fromEntries(open.map((name) => [name, settings[name]]));
 }
 
-export function settingsOfEnvironment(environment: NodeJS.ProcessEnv = process.env): Record<string, unknown> {
+export function settingsOfEnvironment(environment: NodeJS.ProcessEnv = process.env): Source {
   const names = [...addresses, ...texts, ...others];
   return Object.fromEntries(names.map((name) => [name, environment[environmentName(name)]]));
 }
 
 /** A file that isn't there sets nothing; one that can't be read is reported and sets nothing. */
-export function settingsOfFile(dataFolder: string, report: (line: string) => void): Record<string, unknown> {
+export function settingsOfFile(dataFolder: string, report: (line: string) => void): Source {
   const path = join(dataFolder, "settings.json");
   try {
     const content: unknown = JSON.parse(readFileSync(path, "utf8"));

@@ -20,10 +20,13 @@ export interface AppOptions {
 export interface App {
   readonly page: Page;
   readonly host: HostProcess;
+  readonly dataDir: string;
   /** Errors of the page so far; a test that expects some takes them out. */
   readonly errors: string[];
   /** Stops the host, or kills it, and starts it again at the same address with the same data. */
   restartHost(signal?: NodeJS.Signals): Promise<void>;
+  /** Closes the page and opens the application in a new one, as its user would: without the secret address. */
+  reopenPage(): Promise<void>;
   /** Fails when the page reported errors. */
   close(): Promise<void>;
 }
@@ -55,18 +58,27 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
     args: ["--disable-background-networking", "--disable-component-update", "--disable-sync", "--no-first-run"],
   });
   const context = await (await browser).newContext({ viewport, locale: options.locale ?? "es-ES" });
-  const page = await context.newPage();
   const errors: string[] = [];
   let wasRestarted = false;
-  page.on("pageerror", (error) => errors.push(String(error.stack ?? error)));
-  page.on("console", (message) => {
-    const isLostHost = wasRestarted && /WebSocket|ERR_CONNECTION/.test(message.text());
-    if (message.type() === "error" && !isLostHost) errors.push(`${message.text()} ${message.location().url}`);
-  });
+  const openPage = async (address: string) => {
+    const page = await context.newPage();
+    page.on("pageerror", (error) => errors.push(String(error.stack ?? error)));
+    page.on("console", (message) => {
+      const isLostHost = wasRestarted && /WebSocket|ERR_CONNECTION/.test(message.text());
+      if (message.type() === "error" && !isLostHost) errors.push(`${message.text()} ${message.location().url}`);
+    });
+    await page.goto(address);
+    await page.waitForURL((url) => url.pathname !== "/open");
+    return page;
+  };
+  let page = await openPage(host.address);
 
   const app: App = {
-    page,
+    dataDir,
     errors,
+    get page() {
+      return page;
+    },
     get host() {
       return host;
     },
@@ -74,6 +86,10 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
       wasRestarted = true;
       await host.stop(signal);
       host = await launchHost(dataDir, { settings, port: Number(new URL(host.origin).port) });
+    },
+    async reopenPage() {
+      await page.close();
+      page = await openPage(host.origin);
     },
     async close() {
       if (!open.delete(app)) return;
@@ -84,7 +100,5 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
     },
   };
   open.add(app);
-  await page.goto(host.address);
-  await page.waitForURL((url) => url.pathname !== "/open");
   return app;
 }

@@ -1,19 +1,55 @@
+import { join } from "node:path";
 import type { Settings } from "../settings.ts";
 import { type CoreHandlers, createCore, type NativeCore } from "./core.ts";
+import { createEngine } from "./engine/index.ts";
+import { createLinks } from "./links/index.ts";
+import { createPictures } from "./pictures/index.ts";
 import { createStore } from "./store/index.ts";
+import { createTitles } from "./titles/index.ts";
 import { unavailable } from "./unavailable.ts";
+import { createUpdates } from "./updates/index.ts";
 
 export type { CoreLink, NativeCore } from "./core.ts";
 
 export interface HostCoreOptions {
   readonly settings: Settings;
   readonly dataFolder: string;
+  /** Of the application. */
+  readonly versionCode: number;
+  log(line: string): void;
 }
 
 /** The native core with all its jobs. */
-export function createHostCore(_options: HostCoreOptions): NativeCore {
-  const jobs = [createStore()];
-  const handlers = Object.assign({}, unavailable, ...jobs.map((job) => job.handlers)) as CoreHandlers;
+export function createHostCore({ settings, dataFolder, versionCode, log }: HostCoreOptions): NativeCore {
+  const services = {
+    tmdbApiUrl: () => settings.tmdbApiUrl,
+    tmdbApiKey: () => settings.tmdbApiKey,
+    tmdbSiteUrl: () => settings.tmdbSiteUrl,
+    imdbUrl: () => settings.imdbUrl,
+    filmaffinityUrl: () => settings.filmaffinityUrl,
+    wikidataUrl: () => settings.wikidataUrl,
+    engineUrl: () => settings.engineUrl,
+    enginePublicKey: () => settings.enginePublicKey,
+    updateUrl: () => settings.updateUrl,
+    updatePublicKey: () => settings.updatePublicKey,
+  };
+  const store = createStore();
+  const titles = createTitles(services);
+  const links = createLinks(services);
+  const updates = createUpdates(services);
+  const pictures = createPictures({ cacheFolder: join(dataFolder, "pictures") });
+  const engine = createEngine({ ...services, versionCode, log });
+  const jobs = [store, titles, links, updates, pictures, engine];
+
+  const handlers: CoreHandlers = {
+    ...store.handlers,
+    ...titles.handlers,
+    ...links.handlers,
+    ...updates.handlers,
+    ...pictures.handlers,
+    ...engine.handlers,
+    ...unavailable,
+  };
   return createCore(handlers, async () => {
     await Promise.all(jobs.map((job) => job.close()));
   });

@@ -1,5 +1,4 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import { existsSync } from "node:fs";
 import { resolve } from "node:path";
 import { createInterface } from "node:readline";
 
@@ -14,7 +13,6 @@ const restartAfterMs = 1000;
 
 /** The stand-in for outside services, as a process of its own. When it dies it comes back at the same address. */
 export async function startSampleWorld(dataFolder: string, log: (line: string) => void): Promise<SampleWorld> {
-  if (!existsSync(main)) return { settings: {}, close() {} };
   let child: ChildProcess;
   let closed = false;
 

@@ -2,16 +2,10 @@ import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { runningHost } from "../data_folder.ts";
 import { passingKey, secretOf } from "../server/secret.ts";
-import {
-  defaultDataFolder,
-  readSettings,
-  settingsOfEnvironment,
-  settingsOfFile,
-  standInSettings,
-} from "../settings.ts";
+import { defaultDataFolder, readSettings, settingsOfEnvironment, settingsOfFile, standInNames } from "../settings.ts";
 import { openBrowser } from "./open_browser.ts";
 import { buildPageIfNeeded } from "./page_build.ts";
-import { startSampleWorld } from "./sample_world.ts";
+import { type SampleWorld, startSampleWorld } from "./sample_world.ts";
 
 const log = (line: string) => console.error(line);
 
@@ -37,24 +31,31 @@ async function start(): Promise<void> {
 
   await buildPageIfNeeded(() => console.log("Building the page…"));
   const sources = [tv ? { deviceKind: "tv" } : {}, settingsOfEnvironment(), settingsOfFile(dataFolder, log)];
-  const own = readSettings(...sources);
+  const missing = standInNames(...sources);
   const [sample, { startHost, closeOnSignals }] = await Promise.all([
-    startSampleWorld(join(dataFolder, "sample"), log),
+    missing.length > 0 ? startSample(dataFolder) : null,
     import("../main.ts"),
   ]);
-  const settings = readSettings(...sources, standInSettings(sample.settings, own));
+  const settings = readSettings(...sources, Object.fromEntries(missing.map((name) => [name, sample?.settings[name]])));
   try {
     const host = await startHost({ dataFolder, port, settings, log });
     closeOnSignals(async () => {
       await host.close();
-      sample.close();
+      sample?.close();
     });
     present(host.origin);
   } catch (error) {
-    sample.close();
+    sample?.close();
     if ((error as NodeJS.ErrnoException).code !== "EADDRINUSE") throw error;
     throw new Error(`Another program uses port ${port}. Choose a free one: npm start -- --port ${port + 1}`);
   }
+}
+
+function startSample(dataFolder: string): Promise<SampleWorld | null> {
+  return startSampleWorld(join(dataFolder, "sample"), log).catch((error: Error) => {
+    log(`${error.message} Lumora runs without it.`);
+    return null;
+  });
 }
 
 function readArguments() {

@@ -11,6 +11,7 @@ const ownNode = join(packages, "node", "bin", process.platform === "win32" ? "no
 const [script, ...scriptArguments] = process.argv.slice(2);
 
 if (!isInstalled()) install();
+endWithParent();
 process.env.PATH = join(packages, ".bin") + delimiter + process.env.PATH;
 if (Number(process.versions.node.split(".")[0]) >= 24) {
   process.argv.splice(1, 1);
@@ -19,6 +20,15 @@ if (Number(process.versions.node.split(".")[0]) >= 24) {
   const child = spawn(ownNode, [resolve(root, script), ...scriptArguments], { stdio: "inherit" });
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => child.kill(signal));
   child.on("exit", (status) => process.exit(status ?? 1));
+}
+
+/** npm passes a signal on to its shell only, which dies and leaves this process behind. */
+function endWithParent() {
+  const parent = process.ppid;
+  if (!process.env.npm_lifecycle_event) return;
+  setInterval(() => {
+    if (process.ppid !== parent) process.kill(process.pid, "SIGTERM");
+  }, 500).unref();
 }
 
 function isInstalled() {
