@@ -1,9 +1,11 @@
+import { actAside } from "./application.js";
 import { rememberLanguage, worldUrl } from "./world.js";
 
 const sites = "__SITES__";
 
 export function getEngineBundle({ constants }) {
   rememberLanguage(constants?.language);
+  actAside("loadingState", { progress: 80 });
   return {
     eeuurr: "",
     sites,

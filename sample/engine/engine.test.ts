@@ -13,6 +13,18 @@ let dataDir: string;
 let world: SampleWorld;
 let call: (method: string, args: object) => Promise<unknown>;
 let parts: Part[];
+type ActionData = { url?: string; script?: string };
+let actions: string[];
+
+/** Stands in for the application, as far as it needs no window. */
+async function application(name: string, data: ActionData): Promise<unknown> {
+  actions.push(name);
+  if (name === "headlessPage" || name === "pageDialog") return { url: data.url, html: "", result: `${data.url}.mp4` };
+  if (name !== "fetchUrl") return {};
+  const answer = await fetch(data.url!);
+  return { status: answer.status, headers: {}, url: answer.url, body: await answer.text() };
+}
+
 /** What the application answers to a partial result. */
 let listening: boolean;
 
@@ -28,7 +40,9 @@ beforeEach(async () => {
   parts = [];
   listening = true;
   const script = await (await fetch(`${world.url}/engine/script.js`)).text();
-  call = runEngineScript(script, (message) => {
+  actions = [];
+  call = runEngineScript(script, async (message) => {
+    if (message.action === "ActionMsg") return application(message.name as string, message.data as ActionData);
     if (message.action !== "ResultGenerator" || !listening) return null;
     parts.push(message.resultGenerator as Part);
     return {};
@@ -185,6 +199,12 @@ describe("search", () => {
     expect(popular).toHaveLength(10);
   });
 
+  it("opens a title for those who want a surprise", async () => {
+    const ask = { filterTerm: "sorprendeme", idSite: "Lumora1", trackSearch: true };
+    expect(expectItems(await call("searchInSingleSite", ask))).toHaveLength(1);
+    expect(actions).toContain("openDetails");
+  });
+
   it("fails where a site answers nonsense", async () => {
     await expect(
       call("searchInSingleSite", { filterTerm: "tormenta", idSite: "bruma", trackSearch: false }),
@@ -230,6 +250,16 @@ describe("playing", () => {
     const [second] = (await resolve({ ...first, url: null })) as Option[];
     expect(second).toMatchObject({ isCaducable: true, renewal: { refreshAfterSeconds: 480, ttlSeconds: 600 } });
     expect((await fetch(second!.url!, { method: "HEAD" })).ok).toBe(true);
+  });
+
+  it.each([
+    ["scripted", ["headlessPage"]],
+    ["door", ["notice", "pageDialog"]],
+  ])("has the application open a %s page", async (kind, asked) => {
+    actions = [];
+    const infoMedia = { urlOpt: `${world.url}/pages/${kind}/x`, url: null };
+    const found = await call("getIfoMediasExtractors", { infoMedia, itemBox: null, _extractorRequestId: "e2" });
+    expect([found, actions]).toMatchObject([[{ url: `${infoMedia.urlOpt}.mp4` }], asked]);
   });
 
   it("stops when cancelled or when nobody listens", async () => {

@@ -1,6 +1,8 @@
-/** Finds the video on a web page, such as a trailer's. */
+import { act } from "./application.js";
+
+/** Finds the video on a web page, such as a trailer's. The application's own client keeps the page's cookies. */
 export async function loadLinksByUrl({ url }) {
-  const { status, body } = JSON.parse(await _native_fetch(url, { method: "GET", redirect: "follow", headers: {} }));
+  const { status, body } = await act("fetchUrl", { url });
   if (status !== 200) return null;
   const [, source] = /<(?:video|source)\b[^>]*\ssrc="([^"]+)"/.exec(body) ?? [];
   if (!source) return null;

@@ -1,3 +1,4 @@
+import { act, actAside } from "./application.js";
 import { placesOf } from "./items.js";
 import { askSite, worldUrl } from "./world.js";
 
@@ -66,17 +67,30 @@ export function cancelInfoMediasOptOrDeepLinks({ _generatorRequestId }) {
   return null;
 }
 
+/** The video's address as the page's own code has put it in, and nothing before it has. */
+const findVideo = 'document.querySelector("video")?.currentSrc || null';
+
+/** Media addresses that only a browser finds: on a page that builds them itself, or behind a button. */
+async function fileOnPage(url) {
+  if (url.includes("/pages/scripted/")) return (await act("headlessPage", { url, script: findVideo })).result;
+  actAside("notice", { text: "Pulsa «Continuar» en la página · Press “Continue” on the page" });
+  return (await act("pageDialog", { url, script: findVideo, title: "Lumora" })).result;
+}
+
 /** Turns an option's page into the media address behind it, which holds for a while. */
 export async function getIfoMediasExtractors({ infoMedia, _extractorRequestId }) {
   openExtractions.add(_extractorRequestId);
   try {
-    const [, site, id] = /\/sites\/([^/]+)\/streams\/([^/?]+)/.exec(infoMedia.urlOpt) ?? [];
-    if (!id) return infoMedia.url ? [{ ...infoMedia, provId: infoMedia.provId ?? "" }] : [];
-    const stream = await askSite(site, `streams/${id}`);
+    const address = infoMedia.urlOpt;
+    const [, site, id] = /\/sites\/([^/]+)\/streams\/([^/?]+)/.exec(address) ?? [];
+    let stream;
+    if (id) stream = await askSite(site, `streams/${id}`);
+    else if (/\/pages\/(scripted|door)\//.test(address)) stream = { file: await fileOnPage(address), format: "other" };
+    else stream = { file: infoMedia.url ?? undefined };
     if (!openExtractions.has(_extractorRequestId)) return [];
     return [
       {
-        provId: site,
+        provId: site ?? infoMedia.provId ?? "",
         urlOpt: stream.next ?? infoMedia.urlOpt,
         url: stream.file,
         title: infoMedia.title ?? "",

@@ -2,7 +2,18 @@ import { readFileSync } from "node:fs";
 import { sites } from "../sites/site_list.ts";
 
 /** In the order in which they build on each other. */
-const parts = ["world", "items", "configuration", "pages", "search", "details", "options", "links", "methods"];
+const parts = [
+  "application",
+  "world",
+  "items",
+  "configuration",
+  "pages",
+  "search",
+  "details",
+  "options",
+  "links",
+  "methods",
+];
 
 /**
  * The engine script as one classic script. Its sources are modules, so that each can be read and checked by itself;

@@ -1,12 +1,24 @@
+import { actAside } from "./application.js";
 import { itemOf } from "./items.js";
 import { askSite } from "./world.js";
+
+/** Searching for these opens something instead. */
+const surprises = ["sorprendeme", "surprise me"];
+const notices = ["aviso importante", "important notice"];
 
 /** How often each term was searched, by site. */
 const searches = new Map();
 
 export async function searchInSingleSite({ filterTerm, idSite, trackSearch }) {
-  const cards = await askSite(idSite, "search", { q: filterTerm });
   const term = filterTerm.trim();
+  if (trackSearch && notices.includes(term.toLowerCase())) actAside("navigate", { route: "/infoAlert" });
+  if (trackSearch && surprises.includes(term.toLowerCase())) {
+    const all = await askSite(idSite, "list");
+    const chosen = itemOf(all[Math.floor(Math.random() * all.length)], idSite);
+    actAside("openDetails", { itemBox: chosen });
+    return [chosen];
+  }
+  const cards = await askSite(idSite, "search", { q: filterTerm });
   if (trackSearch && term && cards.length > 0) {
     const counts = searches.get(idSite) ?? new Map();
     counts.set(term, (counts.get(term) ?? 0) + 1);

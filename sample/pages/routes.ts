@@ -54,6 +54,17 @@ function videoPage(title: string, file: string): Reply {
   return page(title, `<video controls autoplay playsinline src="${escaped(file)}"></video>`);
 }
 
+/** The address appears only when the page's code runs, or when somebody presses the button. */
+function hiddenVideoPage(title: string, file: string, behindButton: boolean): Reply {
+  const reveal = `document.querySelector("video").src = atob("${Buffer.from(file).toString("base64")}")`;
+  return page(
+    title,
+    behindButton
+      ? `<main><h1>${escaped(title)}</h1><button style="font: inherit; padding: .6em 1.4em" onclick='${reveal}'>Continuar · Continue</button><video hidden></video></main>`
+      : `<video controls playsinline></video><script>${reveal}</script>`,
+  );
+}
+
 const plainClips = mediaCatalogue.filter((clip) => clip.kind === "mp4" && !clip.headers);
 
 /** "/pages/…": plain pages, and pages that play a clip. */
@@ -62,6 +73,10 @@ export function pageReply({ url }: Asked): Reply {
   if (name === "player") {
     const clip = plainClips.find((one) => one.id === id);
     return clip ? videoPage(clip.title, clip.path) : notFound;
+  }
+  if (name === "scripted" || name === "door") {
+    const clip = plainClips.find((one) => one.id === id);
+    return clip ? hiddenVideoPage(clip.title, clip.path, name === "door") : notFound;
   }
   if (!Object.hasOwn(words, name)) return notFound;
   const [title, text] = words[name]!;

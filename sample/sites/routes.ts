@@ -108,7 +108,9 @@ function shelvesOf(site: Site, language: Language): Shelf[] {
     { name: say("Otros mundos", "Other worlds"), genre: genre(878), titles: ofGenre(878, 14) },
     { name: say("Para reír a gusto", "For a good laugh"), genre: genre(35), titles: ofGenre(35) },
   ];
-  return shelves.filter((shelf) => shelf.titles.length > 2);
+  return shelves
+    .map((shelf) => ({ ...shelf, titles: shelf.titles.slice(0, 20) }))
+    .filter((shelf) => shelf.titles.length > 2);
 }
 
 /** The titles that a query asks for: "kind", "genre" (id or name), "category", "from", "to", "sort", "page". */

@@ -19,6 +19,8 @@ export type Site = {
 
 /** The title whose first source is dead stands on one site only, so that its sources come in a known order. */
 export const titleWithDeadSource = "seven-keys";
+/** The title with a source that the user has to open on a page. */
+export const titleBehindDoor = "night-in-the-greenhouse";
 /** The title that two sites offer, whose seasons come split and out of order. */
 export const titleWithSplitSeasons = "saffron-heart";
 

@@ -1,7 +1,7 @@
 import { randomFrom } from "../catalogue/random.ts";
 import type { Title } from "../catalogue/titles.ts";
 import { type MediaClip, mediaCatalogue } from "../media/index.ts";
-import { type Site, titleWithDeadSource } from "./site_list.ts";
+import { type Site, titleBehindDoor, titleWithDeadSource } from "./site_list.ts";
 
 /** Where a site lets a title be watched: a media file, a page that leads to one, or a page to watch it on. */
 type Source = {
@@ -18,14 +18,15 @@ type Source = {
   severalAudios?: true;
 };
 
-type Way = "mp4" | "mkv" | "hls" | "dash" | "guarded" | "page" | "twoPages" | "web" | "torrent" | "dead";
+type Way =
+  "mp4" | "mkv" | "hls" | "dash" | "guarded" | "page" | "twoPages" | "web" | "scripted" | "door" | "torrent" | "dead";
 
 /** What the sites' servers offer, by turns: the first way of each is one that plays at once everywhere. */
 const offers: Way[][] = [
   ["mp4", "hls", "torrent"],
   ["page", "mkv", "web"],
-  ["hls", "dash", "twoPages"],
-  ["guarded", "mp4", "page"],
+  ["hls", "dash", "scripted"],
+  ["guarded", "mp4", "twoPages"],
 ];
 const serverNames = ["Norte", "Cumbre", "Delta", "Sauce", "Alba"];
 
@@ -40,14 +41,10 @@ export function sourcesOf(
 ): Source[] {
   const random = randomFrom(`sources ${site.id} ${title.slug} ${episode.season} ${episode.episode}`);
   const offer = random.pick(offers);
-  const ways: Way[] =
-    site.catalogType === "torrent"
-      ? ["torrent"]
-      : title.slug === titleWithDeadSource
-        ? ["dead", "mp4", "hls"]
-        : site.id === "Lumora1"
-          ? offer
-          : offer.slice(0, 2);
+  let ways = site.id === "Lumora1" ? offer : offer.slice(0, 2);
+  if (site.catalogType === "torrent") ways = ["torrent"];
+  if (title.slug === titleWithDeadSource) ways = ["dead", "mp4", "hls"];
+  if (title.slug === titleBehindDoor) ways = ["mp4", "door"];
   const servers = random.shuffled(serverNames);
   return ways.map((way, index) => {
     const clip = clipFor(way, random.next());
@@ -82,6 +79,9 @@ function sourceOf(way: Way, clip: MediaClip, site: Site, origin: string): Omit<S
       return { note: "1080p", file: `${origin}/media/gone/${clip.id}.mp4`, format: "other", extension: "mp4" };
     case "web":
       return { note: "Web", page: `${origin}/pages/player/${clip.id}`, web: `${origin}/pages/player/${clip.id}` };
+    case "scripted":
+    case "door":
+      return { note: "Web", page: `${origin}/pages/${way}/${clip.id}` };
     case "page":
     case "twoPages":
       return { note: `HD · ${minutes}`, page: `${origin}/sites/${site.id}/streams/${way}-${clip.id}` };
