@@ -1,5 +1,5 @@
 import { AdsManager } from "../../ads/index.ts";
-import { ContentEngineStartup, EngineActionService } from "../../content_engine/index.ts";
+import { ContentEngineStartup, EngineActionService, MediaOptionsController } from "../../content_engine/index.ts";
 import { PersistentBox } from "../../core_bridge/index.ts";
 import { platform } from "../../platform/index.ts";
 import { put } from "../../services/registry.ts";
@@ -21,6 +21,7 @@ export async function initializeGlobals(isTv: boolean): Promise<void> {
   put("httpClient", createAppHttpClient());
   put("engineActionService", new EngineActionService());
   put("adsManager", new AdsManager());
+  put("mediaOptionsController", new MediaOptionsController());
   put("contentEngineStartup", new ContentEngineStartup(openStartRoute));
 
   await loadBrightness(state);

@@ -1,0 +1,293 @@
+import { type ReadonlySignal, signal } from "@preact/signals";
+import { type InfoMedia, sourceCacheExpiry, sourceDisplayLabel } from "../../details/index.ts";
+import { find } from "../../services/registry.ts";
+import { sameTitle } from "../../shared/items/index.ts";
+import { errorText, log } from "../../shared/log.ts";
+import type { ItemBox } from "../../shared/messages/index.ts";
+import { pick, showToast } from "../../ui_kit/index.ts";
+import { GeneratorChannel } from "./generator_channel.ts";
+import { resolveOption } from "./option_resolver.ts";
+import { OptionsRequest } from "./options_request.ts";
+import { resolutionCache } from "./resolution_cache.ts";
+
+declare module "../../services/registry.ts" {
+  interface Services {
+    mediaOptionsController: MediaOptionsController;
+  }
+}
+
+const resolveLimitMs = 30_000;
+let lastRequestId = 0;
+
+type OnPlayOption = (option: InfoMedia, autoAdvance: boolean) => void;
+
+interface PlayCallbacks {
+  readonly onPlayOption?: OnPlayOption;
+  readonly onNoMoreOptions?: () => void;
+}
+
+export interface SavedPlayState {
+  readonly item: ItemBox | null;
+  readonly options: readonly InfoMedia[];
+  readonly seriesItem: ItemBox | null;
+}
+
+/** The ways to play one title, which of them is chosen, and its resolution. */
+export class MediaOptionsController {
+  readonly #tag: string;
+  readonly #isCast: boolean;
+  readonly #channel = new GeneratorChannel();
+  readonly #options = signal<readonly InfoMedia[]>([]);
+  readonly #currentOption = signal<InfoMedia | null>(null);
+  readonly #resolving = signal(false);
+  #request: OptionsRequest | null = null;
+  #resolution: AbortController | null = null;
+  #onPlayOption: OnPlayOption | null = null;
+  #onNoMoreOptions: (() => void) | null = null;
+
+  item: ItemBox | null = null;
+  seriesItem: ItemBox | null = null;
+  selectedIndex = 0;
+  /** An option is being tried; further tries wait. */
+  busy = false;
+  /** The chosen option plays. */
+  started = false;
+  /** Nothing plays yet. */
+  readonly loading = signal(true);
+  recordHistory = true;
+  ended = false;
+  /** No messages of its own. */
+  silent = false;
+
+  readonly options: ReadonlySignal<readonly InfoMedia[]> = this.#options;
+  /** As it was resolved; the list keeps it as it was offered. */
+  readonly currentOption: ReadonlySignal<InfoMedia | null> = this.#currentOption;
+  readonly resolving: ReadonlySignal<boolean> = this.#resolving;
+
+  constructor({ tag = "mediaOptions", isCast = false } = {}) {
+    this.#tag = tag;
+    this.#isCast = isCast;
+  }
+
+  get isRequestRunning(): boolean {
+    return this.#request?.isRunning.value ?? false;
+  }
+
+  setNowPlaying(item: ItemBox | null, { onPlayOption, onNoMoreOptions }: PlayCallbacks = {}): void {
+    const before = this.item;
+    const known = [this.seriesItem, before].some((other) => other && item && sameTitle(other, item));
+    if (item?.type === "tv") this.seriesItem = item;
+    else if (item?.type !== "episode" || !known) this.seriesItem = null;
+    this.item = item;
+    this.#onPlayOption = onPlayOption ?? null;
+    this.#onNoMoreOptions = onNoMoreOptions ?? null;
+    this.ended = false;
+    this.busy = false;
+    this.#options.value = [];
+    this.#dropRequest();
+    this.#dropResolution();
+  }
+
+  resetPlaybackState(): void {
+    this.busy = false;
+    this.started = false;
+    this.loading.value = true;
+    this.#currentOption.value = null;
+    this.selectedIndex = 0;
+  }
+
+  setOptions(options: readonly InfoMedia[]): void {
+    this.#options.value = options;
+  }
+
+  saveState(): SavedPlayState {
+    const options = this.loading.value ? [] : this.#options.value;
+    return { item: this.item, options, seriesItem: this.seriesItem };
+  }
+
+  restoreState({ item, options, seriesItem }: SavedPlayState): void {
+    this.item = item;
+    this.#options.value = options;
+    this.seriesItem = seriesItem;
+  }
+
+  /** Asks for the options of the title. They arrive later, the first ones as soon as a site has answered. */
+  requestPlayOptions(): void {
+    if (!this.item) return;
+    this.#request?.cancel();
+    this.#request = new OptionsRequest(
+      {
+        item: this.item,
+        currentRoute: find("navigator").currentRoute.value,
+        isCast: this.#isCast,
+        currProvId: find("appStateController").currentSite.value?.id ?? null,
+        requestId: `${this.#tag}-${++lastRequestId}`,
+        onOptions: (added) => {
+          this.#options.value = [...this.#options.value, ...added];
+        },
+        onEnd: () => {
+          if (this.#options.value.length === 0 && this.#onNoMoreOptions) this.reportNoMoreOptions();
+        },
+      },
+      this.#channel,
+    );
+  }
+
+  cancelPlayOptions(): void {
+    this.#dropRequest();
+    this.#dropResolution();
+  }
+
+  /** Ends with the first options, or without any when the request has ended. */
+  async firstOptions(): Promise<readonly InfoMedia[]> {
+    await this.#moreOptionsThan(0);
+    return this.#options.value;
+  }
+
+  async playSelectedOption(): Promise<void> {
+    if (this.busy) return;
+    const index = this.selectedIndex;
+    const item = this.item;
+    const current = this.#currentOption.value;
+    if (index >= this.#options.value.length && this.isRequestRunning) {
+      await this.#moreOptionsThan(index);
+      // Another option was chosen by hand, or another title opened, while this one waited.
+      if (this.item !== item || this.#currentOption.value !== current || this.busy) return;
+    }
+    const option = this.#options.value[index];
+    if (!option) {
+      this.reportNoMoreOptions();
+      return;
+    }
+    this.busy = true;
+    await this.loadPlayOption(option, true);
+  }
+
+  /** Also every choice by hand, which doesn't go on to the next option by itself. */
+  async loadPlayOption(option: InfoMedia, autoAdvance: boolean): Promise<void> {
+    this.#dropResolution();
+    this.recordHistory = true;
+    this.ended = false;
+    const index = this.#options.value.indexOf(option);
+    if (index >= 0) this.selectedIndex = index;
+    this.#resolving.value = true;
+    this.#currentOption.value = option;
+    log(`Loading media: ${sourceDisplayLabel(option, this.selectedIndex)}`);
+
+    const resolution = new AbortController();
+    this.#resolution = resolution;
+    const resolved = await this.#resolve(option, resolution);
+    if (this.#resolution !== resolution) return;
+    this.#resolution = null;
+    this.#resolving.value = false;
+    if (resolved) {
+      this.#currentOption.value = resolved;
+      if (!this.#isCast) this.busy = false;
+      this.#onPlayOption?.(resolved, autoAdvance);
+    } else if (autoAdvance) {
+      await this.advanceOption();
+    } else {
+      this.busy = false;
+      const text = pick(
+        "No fue posible cargar el video. Intenta con otra opción.",
+        "The video could not be loaded. Try another option.",
+      );
+      showToast(`😞 ${text}`);
+    }
+  }
+
+  async advanceOption(): Promise<void> {
+    this.started = false;
+    this.busy = false;
+    this.selectedIndex++;
+    await this.playSelectedOption();
+  }
+
+  reportNoMoreOptions(): void {
+    if (this.started) return;
+    this.loading.value = true;
+    if (!this.silent && !this.#isCast) showToast("😞 No se encontro ningun medio!!");
+    this.#onNoMoreOptions?.();
+  }
+
+  /** Resolves the playing option anew. False when its link wasn't the result of a resolution. */
+  retryCurrentSource(renewed: InfoMedia | null = null): boolean {
+    const current = this.#currentOption.value;
+    if (!current?.urlOpt.trim() || current.urlOpt === current.url) return false;
+    resolutionCache.forget(current);
+    this.started = false;
+    if (renewed?.url) {
+      this.setSelectedOption(renewed);
+      void this.loadPlayOption(renewed, true);
+    } else {
+      void this.loadPlayOption({ ...current, url: null }, true);
+    }
+    return true;
+  }
+
+  reresolveOption(option: InfoMedia, item = this.item, signal?: AbortSignal): Promise<InfoMedia | null> {
+    return resolveOption({ option, item, isCast: this.#isCast, signal });
+  }
+
+  cancelPendingResolution(): void {
+    this.#dropResolution();
+    this.busy = false;
+    if (this.#isCast) this.#dropRequest();
+  }
+
+  /** Puts the option in the place of the selected one. */
+  setSelectedOption(option: InfoMedia): void {
+    const options = [...this.#options.value];
+    if (options[this.selectedIndex]) {
+      options[this.selectedIndex] = option;
+      this.#options.value = options;
+    }
+    this.#currentOption.value = option;
+  }
+
+  dispose(): void {
+    this.cancelPlayOptions();
+    this.#channel.close();
+  }
+
+  async #resolve(option: InfoMedia, resolution: AbortController): Promise<InfoMedia | null> {
+    const isExpired = option.renewal !== null && sourceCacheExpiry(option.renewal) <= Date.now();
+    if (option.webViewModelArgs || (option.url?.trim() && !isExpired)) return option;
+    const cached = resolutionCache.find(option, this.#isCast);
+    if (cached) return cached;
+    const signal = AbortSignal.any([resolution.signal, AbortSignal.timeout(resolveLimitMs)]);
+    try {
+      return await this.reresolveOption(option, this.item, signal);
+    } catch (error) {
+      log(`Resolving failed: ${errorText(error)}`);
+      return null;
+    }
+  }
+
+  /** Ends when there are more than `count` options, or no more can come. */
+  #moreOptionsThan(count: number): Promise<void> {
+    return new Promise((resolve) => {
+      const request = this.#request;
+      const check = () => {
+        if (this.#options.value.length <= count && request?.isRunning.value) return;
+        queueMicrotask(stopAll);
+        resolve();
+      };
+      const stops = [this.#options.subscribe(check), request?.isRunning.subscribe(check)];
+      const stopAll = () => {
+        for (const stop of stops) stop?.();
+      };
+    });
+  }
+
+  #dropRequest(): void {
+    this.#request?.cancel();
+    this.#request = null;
+  }
+
+  #dropResolution(): void {
+    this.#resolution?.abort();
+    this.#resolution = null;
+    this.#resolving.value = false;
+  }
+}
