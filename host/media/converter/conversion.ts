@@ -1,8 +1,8 @@
 import { CodecParameters, FFmpegError, type Stream } from "node-av/lib";
+import { byteReaderFor } from "../byte_reader.ts";
 import { MediaFault } from "../media_fault.ts";
 import { codecOf, frameRateOf, type MediaStreams, streamsOf } from "./describe_tracks.ts";
 import { writeFragment } from "./fragment.ts";
-import { byteReaderFor } from "./key_frames/byte_reader.ts";
 import { readKeyFrames } from "./key_frames/key_frames.ts";
 import { MediaInput } from "./media_input.ts";
 import type { ConversionPlan, ConvertedTrackName, TrackTreatment } from "./messages.ts";
@@ -90,7 +90,8 @@ export class Conversion {
     if (this.#tracks.length === 0) throw new MediaFault("unsupported", "no tracks");
     const sounds = this.#tracks.filter((track) => track.name !== "video");
     this.#audio = sounds[this.#treatments.audioIndex] ?? sounds[0] ?? null;
-    return { boundariesMs: this.#boundariesMs, tracks: await this.#describeTracks() };
+    const videoEncoded = video !== undefined && videoTreatment === "encode";
+    return { boundariesMs: this.#boundariesMs, videoEncoded, tracks: this.#describeTracks() };
   }
 
   header(name: ConvertedTrackName): Promise<Uint8Array> {
@@ -163,7 +164,7 @@ export class Conversion {
     };
   }
 
-  async #describeTracks(): Promise<ConversionPlan["tracks"]> {
+  #describeTracks(): ConversionPlan["tracks"] {
     const described: ConversionPlan["tracks"] = {};
     for (const track of this.#tracks) {
       described[track.name] = {
@@ -203,7 +204,9 @@ export class Conversion {
   #enoughRead(): boolean {
     const tracks = this.#inUse();
     if (tracks.some((track) => track.waiting.size > 0)) return false;
-    return this.#ended || tracks.every((track) => track.output === null || track.output.next > track.asked + READ_AHEAD);
+    return (
+      this.#ended || tracks.every((track) => track.output === null || track.output.next > track.asked + READ_AHEAD)
+    );
   }
 
   /** Begins to read at the first segment that is waited for. */

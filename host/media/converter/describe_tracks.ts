@@ -4,10 +4,10 @@ import {
   AV_DISPOSITION_FORCED,
   AVCOL_TRC_ARIB_STD_B67,
   AVCOL_TRC_SMPTE2084,
-  type AVMediaType,
   AVMEDIA_TYPE_AUDIO,
   AVMEDIA_TYPE_SUBTITLE,
   AVMEDIA_TYPE_VIDEO,
+  type AVMediaType,
 } from "node-av/constants";
 import { avGetCodecName, type Stream } from "node-av/lib";
 import type { MediaInfo } from "../media_info.ts";
@@ -42,7 +42,7 @@ const PICTURE_SUBTITLES = new Set(["hdmv_pgs_subtitle", "dvd_subtitle", "dvb_sub
 export function describeMedia(input: MediaInput): MediaInfo {
   const { video, audio, subtitles } = streamsOf(input);
   return {
-    container: containerName(input.context.iformat?.name ?? ""),
+    container: containerName(input.context.iformat?.name ?? "", [...video, ...audio]),
     durationMs: input.durationMs,
     live: false,
     video: video.map((stream, index) => ({
@@ -92,8 +92,12 @@ export function hdrOf(stream: Stream): "pq" | "hlg" | null {
   return transfer === AVCOL_TRC_ARIB_STD_B67 ? "hlg" : null;
 }
 
-function containerName(names: string): string {
-  if (names.startsWith("matroska")) return "matroska";
+const WEBM_CODECS = /^(vp0?[89]|av01|opus|vorbis)/i;
+
+function containerName(names: string, streams: Stream[]): string {
+  if (names.startsWith("matroska")) {
+    return streams.every((stream) => WEBM_CODECS.test(codecOf(stream))) ? "webm" : "matroska";
+  }
   return names.startsWith("mov") ? "mp4" : (names.split(",")[0] ?? "");
 }
 

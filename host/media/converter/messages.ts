@@ -12,6 +12,7 @@ export type ConvertedTrack = { codec: string; width: number; height: number; fra
 export type ConversionPlan = {
   /** Start of every segment, then the end of the last one. The same for all tracks. */
   boundariesMs: number[];
+  videoEncoded: boolean;
   tracks: Partial<Record<ConvertedTrackName, ConvertedTrack>>;
 };
 

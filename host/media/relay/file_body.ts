@@ -4,7 +4,12 @@ import type { Readable } from "node:stream";
 import { fileURLToPath } from "node:url";
 import { MediaFault } from "../media_fault.ts";
 
-export type FileAnswer = { status: 200 | 206 | 416; headers: Record<string, string>; length: number; body: Readable | null };
+export type FileAnswer = {
+  status: 200 | 206 | 416;
+  headers: Record<string, string>;
+  length: number;
+  body: Readable | null;
+};
 
 const TYPES: Record<string, string> = {
   ".mp4": "video/mp4",

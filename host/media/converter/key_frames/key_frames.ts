@@ -1,6 +1,6 @@
 import type { Stream } from "node-av/lib";
+import type { ByteReader } from "../../byte_reader.ts";
 import type { MediaInput } from "../media_input.ts";
-import type { ByteReader } from "./byte_reader.ts";
 import { readMatroskaKeyFrames } from "./matroska_cues.ts";
 import { readMp4KeyFrames } from "./mp4_sync_samples.ts";
 

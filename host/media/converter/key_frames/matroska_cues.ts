@@ -1,4 +1,4 @@
-import type { ByteReader } from "./byte_reader.ts";
+import type { ByteReader } from "../../byte_reader.ts";
 
 const SEGMENT = 0x18538067;
 const SEEK_HEAD = 0x114d9b74;

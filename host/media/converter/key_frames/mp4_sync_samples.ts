@@ -1,4 +1,4 @@
-import type { ByteReader } from "./byte_reader.ts";
+import type { ByteReader } from "../../byte_reader.ts";
 
 const MAX_MOOV_BYTES = 64 * 1024 * 1024;
 const MAX_TOP_BOXES = 64;

@@ -1,5 +1,10 @@
 import { FilterAPI } from "node-av/api";
-import { AV_CHANNEL_LAYOUT_STEREO, AV_CODEC_FLAG_GLOBAL_HEADER, AV_SAMPLE_FMT_FLTP, FF_ENCODER_AAC } from "node-av/constants";
+import {
+  AV_CHANNEL_LAYOUT_STEREO,
+  AV_CODEC_FLAG_GLOBAL_HEADER,
+  AV_SAMPLE_FMT_FLTP,
+  FF_ENCODER_AAC,
+} from "node-av/constants";
 import { Codec, CodecContext, CodecParameters, FFmpegError, Frame, Packet, Rational, type Stream } from "node-av/lib";
 import type { MediaInput } from "../media_input.ts";
 import { openDecoder } from "./coding.ts";
@@ -43,7 +48,13 @@ export class EncodedAudio implements TrackOutput {
   readonly #encoder: CodecContext;
   readonly #filter: FilterAPI;
 
-  private constructor(input: MediaInput, stream: Stream, cutting: CutterOptions, decoder: CodecContext, encoder: CodecContext) {
+  private constructor(
+    input: MediaInput,
+    stream: Stream,
+    cutting: CutterOptions,
+    decoder: CodecContext,
+    encoder: CodecContext,
+  ) {
     this.#input = input;
     this.#stream = stream;
     this.#cutter = new SegmentCutter(cutting);
@@ -54,7 +65,9 @@ export class EncodedAudio implements TrackOutput {
     const first = Math.max(0, Math.floor(startSample / FRAME_SAMPLES) - 2) * FRAME_SAMPLES;
     this.#filter = FilterAPI.create(
       [
-        `aresample=${ENCODED_SAMPLE_RATE}:async=1:first_pts=${first}`,
+        `aresample=${ENCODED_SAMPLE_RATE}`,
+        // Fills and cuts. A step of its own, since it counts in samples of what comes in
+        `aresample=async=1:first_pts=${first}`,
         "aformat=sample_fmts=fltp:channel_layouts=stereo",
         `asetnsamples=n=${FRAME_SAMPLES}:p=1`,
       ].join(","),
@@ -118,7 +131,12 @@ export class EncodedAudio implements TrackOutput {
     using packet = new Packet();
     packet.alloc();
     while (this.#encoder.receivePacketSync(packet) >= 0) {
-      this.#cutter.add({ time: Number(packet.pts), duration: FRAME_SAMPLES, key: true, data: Buffer.from(packet.data!) });
+      this.#cutter.add({
+        time: Number(packet.pts),
+        duration: FRAME_SAMPLES,
+        key: true,
+        data: Buffer.from(packet.data!),
+      });
       packet.unref();
     }
   }

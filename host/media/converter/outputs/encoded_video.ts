@@ -7,10 +7,22 @@ import {
   AV_PIX_FMT_YUV420P,
   FF_ENCODER_LIBX264,
 } from "node-av/constants";
-import { avGetCodecName, Codec, CodecContext, CodecParameters, Dictionary, FFmpegError, Frame, Packet, Rational, type Stream } from "node-av/lib";
+import {
+  avGetCodecName,
+  Codec,
+  CodecContext,
+  CodecParameters,
+  Dictionary,
+  FFmpegError,
+  Frame,
+  Packet,
+  Rational,
+  type Stream,
+} from "node-av/lib";
 import { frameRateOf, hdrOf } from "../describe_tracks.ts";
 import type { MediaInput } from "../media_input.ts";
 import { openDecoder } from "./coding.ts";
+import { withUnitLengths } from "./nal_units.ts";
 import { type CutterOptions, SegmentCutter, segmentAt } from "./segment_cutter.ts";
 import type { TrackOutput } from "./track_output.ts";
 
@@ -69,7 +81,8 @@ async function openEncoder(stream: Stream, timescale: number): Promise<CodecCont
 function filtersFor(stream: Stream): string {
   const { width, height } = encodedSize(stream);
   const filters: string[] = [];
-  if (MAY_BE_INTERLACED.test(avGetCodecName(stream.codecpar.codecId) ?? "")) filters.push("bwdif=mode=send_frame:deint=interlaced");
+  if (MAY_BE_INTERLACED.test(avGetCodecName(stream.codecpar.codecId) ?? ""))
+    filters.push("bwdif=mode=send_frame:deint=interlaced");
   if (width !== stream.codecpar.width || height !== stream.codecpar.height) {
     filters.push(`scale=${width}:${height}:flags=bilinear`);
   }
@@ -92,7 +105,13 @@ export class EncodedVideo implements TrackOutput {
   #before: Packet[] | null = [];
   #lastSegment = -1;
 
-  private constructor(input: MediaInput, stream: Stream, cutting: CutterOptions, decoder: CodecContext, encoder: CodecContext) {
+  private constructor(
+    input: MediaInput,
+    stream: Stream,
+    cutting: CutterOptions,
+    decoder: CodecContext,
+    encoder: CodecContext,
+  ) {
     this.#input = input;
     this.#stream = stream;
     this.#cutting = cutting;
@@ -121,7 +140,13 @@ export class EncodedVideo implements TrackOutput {
       if (timeMs < this.#startMs) return;
       const waiting = this.#before;
       this.#before = null;
-      for (using each of waiting) await this.#decode(each);
+      // Pictures that no other one needs, and nobody wants to see
+      this.#decoder.setOption("skip_frame", "noref");
+      for (using each of waiting) {
+        const eachMs = this.#input.timeOf(each.pts, this.#stream) ?? Number.POSITIVE_INFINITY;
+        if (eachMs >= this.#startMs) this.#decoder.setOption("skip_frame", "default");
+        await this.#decode(each);
+      }
       return;
     }
     await this.#decode(packet);
@@ -188,7 +213,7 @@ export class EncodedVideo implements TrackOutput {
         time: Number(packet.pts),
         duration: Number(packet.duration),
         key: packet.isKeyframe,
-        data: Buffer.from(packet.data!),
+        data: withUnitLengths(packet.data!),
       });
       packet.unref();
     }

@@ -1,5 +1,5 @@
 import http from "node:http";
-import { MediaFault } from "../../media_fault.ts";
+import { MediaFault } from "./media_fault.ts";
 
 /** Reads pieces of the medium without passing over the rest. */
 export type ByteReader = (start: number, length: number) => Promise<Buffer>;

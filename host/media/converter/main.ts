@@ -1,0 +1,63 @@
+import { AV_LOG_QUIET } from "node-av/constants";
+import { Log } from "node-av/lib";
+import { MediaFault } from "../media_fault.ts";
+import type { MediaInfo } from "../media_info.ts";
+import { Conversion } from "./conversion.ts";
+import { describeMedia } from "./describe_tracks.ts";
+import { MediaInput } from "./media_input.ts";
+import type { ConverterCalls, ConverterReply, ConverterRequest } from "./messages.ts";
+
+/*
+ * The process that reads one medium for one playback. Media come from strangers, and their readers are native code: what
+ * goes wrong here must not reach the host. It ends with its host, and when it takes too much memory.
+ */
+
+const MAX_MEMORY_BYTES = 2 * 1024 * 1024 * 1024;
+
+let address = "";
+let input: MediaInput | null = null;
+let conversion: Conversion | null = null;
+
+type Handlers = {
+  [K in keyof ConverterCalls]: (args: ConverterCalls[K]["args"]) => Promise<ConverterCalls[K]["result"]>;
+};
+
+const handlers: Handlers = {
+  open: async (args): Promise<MediaInfo> => {
+    address = args.address;
+    input = await MediaInput.open(address);
+    return describeMedia(input);
+  },
+  convert: (args) => {
+    if (input === null) throw new MediaFault("converter", "nothing opened");
+    conversion = new Conversion(address, input, args);
+    return conversion.plan();
+  },
+  header: (args) => opened().header(args.track),
+  segment: (args) => opened().segment(args.track, args.index),
+};
+
+function opened(): Conversion {
+  if (conversion === null) throw new MediaFault("converter", "nothing to convert");
+  return conversion;
+}
+
+async function answer(request: ConverterRequest): Promise<ConverterReply> {
+  try {
+    const handler = handlers[request.call] as (args: unknown) => Promise<never>;
+    return { id: request.id, result: await handler(request.args) };
+  } catch (error) {
+    const fault = error instanceof MediaFault ? error : new MediaFault("converter", String(error));
+    return { id: request.id, fault: fault.code, message: fault.message };
+  }
+}
+
+Log.setLevel(AV_LOG_QUIET);
+process.on("message", async (request: ConverterRequest) => {
+  const reply = await answer(request);
+  if (process.connected) process.send?.(reply);
+});
+process.on("disconnect", () => process.exit(0));
+setInterval(() => {
+  if (process.memoryUsage.rss() > MAX_MEMORY_BYTES) process.exit(1);
+}, 2000).unref();

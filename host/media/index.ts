@@ -1,0 +1,277 @@
+import http, { type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { byteReaderFor } from "./byte_reader.ts";
+import { MediaFault } from "./media_fault.ts";
+import type { MediaInfo } from "./media_info.ts";
+import { playsDirectly, treatmentsFor } from "./playback/browser_support.ts";
+import { CLASSIFIED_BYTES, classify } from "./playback/classify.ts";
+import { serveConversionFile } from "./playback/conversion_files.ts";
+import { Playback } from "./playback/playback.ts";
+import { askOrigin, closeIdleConnections, type OriginLimits } from "./relay/origin_request.ts";
+import { answerFault, Relay } from "./relay/relay.ts";
+import { type RegisteredSource, type SourceDescription, SourceRegistry } from "./source_registry.ts";
+
+export { MediaFault, type MediaFaultCode } from "./media_fault.ts";
+export type * from "./media_info.ts";
+export type { SourceDescription } from "./source_registry.ts";
+
+export type MediaServiceOptions = {
+  /** Whether a file may be played. Asked anew for every request. */
+  allowFile(path: string): boolean | Promise<boolean>;
+  log(text: string): void;
+  limits?: Partial<OriginLimits>;
+};
+
+/** `path` is to be asked for on the host's own port. */
+export type Registration = { token: string; path: string };
+
+export type PrepareOptions = {
+  /** Codec strings that the browser says it decodes. */
+  canPlay: readonly string[];
+  /** Where playback will begin: the first segments are made while the player still starts. */
+  startMs?: number;
+  /** The track that sounds first. */
+  audioIndex?: number;
+};
+
+export type PreparedMedia = {
+  /** `direct`: the file itself, or a playlist for the adaptive player. The others are made here, as HLS. */
+  mode: "direct" | "remux" | "transcode";
+  path: string;
+  mimeType: string;
+  durationMs: number;
+  media: MediaInfo;
+};
+
+/** The text that the renewal of a running medium answers with; "incompatible" is followed by a reason. */
+export type RenewalOutcome = "applied" | "unchanged" | "failed" | `incompatible: ${string}`;
+
+const PREFIX = "/media/";
+const REFUSED = new Set([401, 403, 410]);
+const HLS_TYPE = "application/vnd.apple.mpegurl";
+const DIRECT_TYPES: Record<string, string> = {
+  hls: HLS_TYPE,
+  dash: "application/dash+xml",
+  webm: "video/webm",
+  mp3: "audio/mpeg",
+  ogg: "audio/ogg",
+  flac: "audio/flac",
+  wav: "audio/wav",
+  aac: "audio/aac",
+};
+
+export class MediaService {
+  readonly #options: MediaServiceOptions;
+  readonly #limits: OriginLimits;
+  readonly #registry = new SourceRegistry();
+  readonly #relay: Relay;
+  readonly #playbacks = new Map<string, { playback: Playback; audioIndex: number }>();
+  readonly #statusListeners = new Map<string, Set<(status: number) => void>>();
+  /** Where the converting processes read their media from. */
+  #loopback: Promise<http.Server> | null = null;
+
+  constructor(options: MediaServiceOptions) {
+    this.#options = options;
+    this.#limits = { responseMs: 15_000, stallMs: 30_000, ...options.limits };
+    this.#relay = new Relay({
+      allowFile: options.allowFile,
+      limits: this.#limits,
+      onStatus: (source, status) => {
+        if (REFUSED.has(status)) for (const listener of this.#statusListeners.get(source.token) ?? []) listener(status);
+      },
+    });
+  }
+
+  /** For a source that belongs to no playback: it stays until the service closes. */
+  register(source: SourceDescription): Registration {
+    return this.registerFor("", source);
+  }
+
+  /** `releaseOwner` frees everything that was registered for the same owner. */
+  registerFor(owner: string, description: SourceDescription): Registration {
+    const { token } = this.#registry.register(owner, description);
+    return { token, path: `${PREFIX}${token}/source` };
+  }
+
+  async releaseOwner(owner: string): Promise<void> {
+    const released = this.#registry.releaseOwner(owner);
+    await Promise.all(
+      released.map(async ({ token }) => {
+        this.#statusListeners.delete(token);
+        const entry = this.#playbacks.get(token);
+        this.#playbacks.delete(token);
+        await entry?.playback.close();
+      }),
+    );
+  }
+
+  /** Puts another address behind the same path, when the same file stands there. */
+  async renew(token: string, origin: { url: string; headers?: Record<string, string> }): Promise<RenewalOutcome> {
+    const source = this.#find(token);
+    const headers = origin.headers ?? {};
+    if (origin.url === source.url && JSON.stringify(headers) === JSON.stringify(source.headers ?? {}))
+      return "unchanged";
+    const length = await this.#lengthAt(origin.url, headers).catch(() => undefined);
+    if (length === undefined) return "failed";
+    if (length !== null && source.length !== null && length !== source.length) return "incompatible: another length";
+    source.url = origin.url;
+    source.headers = headers;
+    source.fault = null;
+    return "applied";
+  }
+
+  /** Calls back whenever the origin answers 401, 403 or 410, in mid-play too. */
+  onOriginStatus(token: string, listener: (status: number) => void): () => void {
+    const listeners = this.#statusListeners.get(token) ?? new Set();
+    this.#statusListeners.set(token, listeners.add(listener));
+    this.#find(token).pinned = true;
+    return () => listeners.delete(listener);
+  }
+
+  /** The last failure to read a source; null while all is well. For a player that only knows that it has failed. */
+  faultOf(token: string): MediaFault | null {
+    return this.#registry.find(token)?.fault ?? null;
+  }
+
+  /** Throws a `MediaFault` when it can't be played. */
+  async probe(token: string): Promise<MediaInfo> {
+    const source = this.#find(token);
+    source.pinned = true;
+    source.length = null;
+    source.fault = null;
+    if (/m3u8|hls|mpd|dash/i.test(source.contentHint ?? URL.parse(source.url)?.pathname ?? "")) {
+      const found = await this.#classify(source);
+      if (typeof found === "object") return found;
+    }
+    const { playback } = await this.#playbackOf(source);
+    try {
+      return await playback.open();
+    } catch (error) {
+      if (!(error instanceof MediaFault) || error.code !== "damaged") throw error;
+      const found = await this.#classify(source);
+      if (typeof found === "object") return found;
+      throw found === "medium" ? error : new MediaFault("not_media");
+    }
+  }
+
+  async prepare(token: string, options: PrepareOptions): Promise<PreparedMedia> {
+    const media = await this.probe(token);
+    const source = this.#find(token);
+    const adaptive = media.container === "hls" || media.container === "dash";
+    const prepared = { durationMs: media.durationMs, media };
+    if (adaptive || playsDirectly(media, options.canPlay)) {
+      await this.#playbacks.get(token)?.playback.rest();
+      const mimeType = DIRECT_TYPES[media.container] ?? (media.video.length > 0 ? "video/mp4" : "audio/mp4");
+      return { mode: "direct", path: `${PREFIX}${token}/source`, mimeType, ...prepared };
+    }
+    const entry = await this.#playbackOf(source);
+    entry.audioIndex =
+      options.audioIndex ??
+      Math.max(
+        0,
+        media.audio.findIndex((track) => track.default),
+      );
+    const treatments = treatmentsFor(media, options.canPlay);
+    const plan = await entry.playback.convert({ ...treatments, audioIndex: entry.audioIndex });
+    const startMs = options.startMs ?? 0;
+    const first = plan.boundariesMs.findLastIndex((boundary, index) => index === 0 || boundary <= startMs);
+    const track = plan.tracks.video === undefined ? (`audio${entry.audioIndex}` as const) : "video";
+    entry.playback.call("segment", { track, index: Math.min(first, plan.boundariesMs.length - 2) }).catch(() => {});
+    return {
+      mode: plan.videoEncoded ? "transcode" : "remux",
+      path: `${PREFIX}${token}/hls/main.m3u8`,
+      mimeType: HLS_TYPE,
+      ...prepared,
+    };
+  }
+
+  /** Answers requests for registered sources; false for every other address. */
+  async handle(request: IncomingMessage, response: ServerResponse): Promise<boolean> {
+    const path = (request.url ?? "").split("?")[0]!;
+    if (!path.startsWith(PREFIX)) return false;
+    const [token = "", area, ...rest] = path.slice(PREFIX.length).split("/");
+    const source = this.#registry.find(token);
+    try {
+      if (source === undefined) throw new MediaFault("http_404");
+      if (area === "source") await this.#relay.serve(source, request, response);
+      else if (area === "hls") {
+        const entry = this.#playbacks.get(token);
+        if (entry === undefined) throw new MediaFault("http_404");
+        await serveConversionFile(entry.playback, rest.join("/"), entry.audioIndex, response);
+      } else throw new MediaFault("http_404");
+    } catch (error) {
+      const fault = error instanceof MediaFault ? error : new MediaFault("converter");
+      if (!(error instanceof MediaFault)) this.#options.log(`media: ${String(error)}`);
+      answerFault(response, fault);
+    }
+    return true;
+  }
+
+  async close(): Promise<void> {
+    await Promise.all(this.#registry.owners().map((owner) => this.releaseOwner(owner)));
+    const server = await this.#loopback;
+    this.#loopback = null;
+    server?.closeAllConnections();
+    await new Promise<void>((resolve) => (server === null ? resolve() : server.close(() => resolve())));
+    closeIdleConnections();
+  }
+
+  #find(token: string): RegisteredSource {
+    const source = this.#registry.find(token);
+    if (source === undefined) throw new MediaFault("released");
+    return source;
+  }
+
+  async #playbackOf(source: RegisteredSource) {
+    const address = await this.#loopbackAddress(source);
+    // The owner may have gone while the loopback server started
+    this.#find(source.token);
+    const entry = this.#playbacks.get(source.token) ?? {
+      playback: new Playback(source, address, this.#options.log),
+      audioIndex: 0,
+    };
+    this.#playbacks.set(source.token, entry);
+    return entry;
+  }
+
+  async #loopbackAddress(source: RegisteredSource): Promise<string> {
+    this.#loopback ??= new Promise((resolve, reject) => {
+      const server = http.createServer((request, response) => void this.handle(request, response));
+      server.once("error", reject);
+      server.listen(0, "127.0.0.1", () => resolve(server));
+    });
+    const { port } = (await this.#loopback).address() as AddressInfo;
+    return `http://127.0.0.1:${port}${PREFIX}${source.token}/source`;
+  }
+
+  async #classify(source: RegisteredSource) {
+    const read = byteReaderFor(await this.#loopbackAddress(source));
+    try {
+      return classify(await read(0, CLASSIFIED_BYTES));
+    } catch (error) {
+      throw source.fault ?? error;
+    }
+  }
+
+  /** Null when the origin doesn't tell. */
+  async #lengthAt(url: string, headers: Record<string, string>): Promise<number | null> {
+    const asking = new AbortController();
+    const { response } = await askOrigin({
+      url,
+      method: "GET",
+      headers,
+      requestHeaders: { range: "bytes=0-0" },
+      signal: asking.signal,
+      limits: this.#limits,
+    });
+    response.on("error", () => {});
+    response.destroy();
+    if ((response.statusCode ?? 500) >= 400) throw new MediaFault("unreachable");
+    const told = /\/(\d+)$/.exec(response.headers["content-range"] ?? "")?.[1] ?? response.headers["content-length"];
+    return told === undefined ? null : Number(told);
+  }
+}
+
+export function createMediaService(options: MediaServiceOptions): MediaService {
+  return new MediaService(options);
+}

@@ -1,0 +1,52 @@
+import type { TrackTreatment } from "../converter/messages.ts";
+import type { MediaInfo } from "../media_info.ts";
+
+const BROWSER_CONTAINERS = new Set(["mp4", "webm", "mp3", "ogg", "flac", "wav", "aac"]);
+const H264_PROFILES = /^avc[13]\.(42|4d|58|64)/i;
+/** What an MP4 made here may hold. */
+const COPIED_FAMILIES = new Set(["h264", "hevc", "vp9", "av1", "aac", "opus", "flac"]);
+const FAMILIES: [RegExp, string][] = [
+  [/^avc[13]/i, "h264"],
+  [/^(hvc1|hev1)/i, "hevc"],
+  [/^(vp9|vp09)/i, "vp9"],
+  [/^(vp8|vp08)/i, "vp8"],
+  [/^av01/i, "av1"],
+  [/^mp4a\.(69|6b|40\.34)|^mp3/i, "mp3"],
+  [/^(mp4a|aac)/i, "aac"],
+  [/^ac-?3/i, "ac3"],
+  [/^(ec-3|eac3)/i, "eac3"],
+];
+
+export function codecFamily(codec: string): string {
+  return FAMILIES.find(([pattern]) => pattern.test(codec))?.[1] ?? codec.toLowerCase();
+}
+
+/** Whether the browser decodes a codec, by the codec strings that it says it plays. */
+function plays(codec: string, canPlay: readonly string[]): boolean {
+  const family = codecFamily(codec);
+  if (family === "h264" && !H264_PROFILES.test(codec)) return false;
+  return canPlay.some((known) => codecFamily(known) === family);
+}
+
+/** Whether the browser plays the file as it is, with no choice of sound lost. */
+export function playsDirectly(media: MediaInfo, canPlay: readonly string[]): boolean {
+  return (
+    BROWSER_CONTAINERS.has(media.container) &&
+    media.audio.length <= 1 &&
+    [...media.video, ...media.audio].every((track) => plays(track.codec, canPlay))
+  );
+}
+
+/** What has to be encoded anew, and what can be passed on. */
+export function treatmentsFor(media: MediaInfo, canPlay: readonly string[]) {
+  const copies = (codec: string) => COPIED_FAMILIES.has(codecFamily(codec)) && plays(codec, canPlay);
+  const families = new Set(media.audio.map((track) => codecFamily(track.codec)));
+  // Players offer the tracks of one codec only: where several would stand side by side, all become AAC
+  const mixed = families.size > 1 || !media.audio.every((track) => copies(track.codec));
+  const audio = media.audio.map(({ codec }): TrackTreatment => {
+    return copies(codec) && (!mixed || codecFamily(codec) === "aac") ? "copy" : "encode";
+  });
+  const video = media.video[0];
+  const treatment: TrackTreatment = video !== undefined && copies(video.codec) ? "copy" : "encode";
+  return { video: video === undefined ? null : treatment, audio };
+}

@@ -1,0 +1,38 @@
+import type { MediaInfo } from "../media_info.ts";
+
+/** How much of a file `classify` needs to see. */
+export const CLASSIFIED_BYTES = 64 * 1024;
+
+const MEDIA_SIGNATURES: [offset: number, bytes: string][] = [
+  [0, "\x1a\x45\xdf\xa3"],
+  [4, "ftyp"],
+  [4, "moov"],
+  [4, "mdat"],
+  [4, "free"],
+  [0, "RIFF"],
+  [0, "OggS"],
+  [0, "FLV"],
+  [0, "fLaC"],
+  [0, "ID3"],
+  [0, "\x30\x26\xb2\x75"],
+  [0, "\x00\x00\x01\xba"],
+  [188, "\x47"],
+];
+
+/** What the beginning of a file shows it to be: a playlist for the adaptive player, a medium, or neither. */
+export function classify(start: Buffer): MediaInfo | "medium" | "other" {
+  const text = start
+    .toString("utf8")
+    .replace(/^\uFEFF/, "")
+    .trimStart();
+  const adaptive = { durationMs: 0, video: [], audio: [], subtitles: [] };
+  if (text.startsWith("#EXTM3U")) {
+    const live = text.includes("#EXTINF") && !text.includes("#EXT-X-ENDLIST") && start.length < CLASSIFIED_BYTES;
+    return { ...adaptive, container: "hls", live };
+  }
+  if (/^(<\?xml[^>]*>\s*)?(<!--[\s\S]*?-->\s*)*<MPD[\s>]/.test(text)) {
+    return { ...adaptive, container: "dash", live: /<MPD[^>]*\stype\s*=\s*["']dynamic/.test(text) };
+  }
+  const latin = start.toString("latin1", 0, 256);
+  return MEDIA_SIGNATURES.some(([offset, bytes]) => latin.startsWith(bytes, offset)) ? "medium" : "other";
+}
