@@ -4,9 +4,10 @@ import { createChannels } from "./channels/index.ts";
 import { readPackageFacts } from "./channels/package_facts.ts";
 import { createHostCore } from "./core/index.ts";
 import { takeDataFolder } from "./data_folder.ts";
+import { createMediaService } from "./media/index.ts";
 import { Routes } from "./server/routes.ts";
 import { secretOf } from "./server/secret.ts";
-import { type HostServer, startServer } from "./server/server.ts";
+import { type Served, startServer } from "./server/server.ts";
 import {
   defaultDataFolder,
   readSettings,
@@ -32,53 +33,63 @@ export interface Host {
   close(): Promise<void>;
 }
 
-export async function startHost({ dataFolder, port, settings, log }: HostOptions): Promise<Host> {
+export async function startHost(options: HostOptions): Promise<Host> {
+  const { dataFolder, port, settings, log } = options;
   const folder = takeDataFolder(dataFolder);
-  const closers: (() => unknown)[] = [folder.release];
+  const parts: { close(): unknown }[] = [{ close: folder.release }];
   const close = async () => {
-    while (closers.length > 0) await closers.pop()!();
+    while (parts.length > 0) await parts.pop()!.close();
   };
   try {
     const secret = secretOf(dataFolder);
-    const server: HostServer = await startServer(
-      {
-        port,
-        listenAddress: settings.listenAddress,
-        secret,
-        pageFolder: join(import.meta.dirname, "..", "dist"),
-        log,
-      },
-      async () => {
-        const routes = new Routes();
-        const core = createHostCore({ settings, dataFolder, log, versionCode: readPackageFacts().versionCode });
-        closers.push(core.close);
-        const channels = createChannels({ dataDir: dataFolder, settings, log });
-        closers.push(channels.close);
-        for (const { prefix, handle } of channels.routes) routes.mount(prefix, handle);
-        return {
-          routes,
-          beginPage(peer) {
-            const link = core.connect((frame) => peer.sendCore(frame));
-            peer.handle("settings", { get: () => settingsForPage(settings) });
-            const detach = channels.attach(peer);
-            return {
-              receiveCore: (frame) => link.receive(frame),
-              close() {
-                detach();
-                link.close();
-              },
-            };
-          },
-        };
-      },
+    const pageFolder = join(import.meta.dirname, "..", "dist");
+    const server = await startServer(
+      { port, listenAddress: settings.listenAddress, secret, pageFolder, log },
+      async () => serveParts(options, (part) => parts.push(part)),
     );
-    closers.push(server.close);
+    parts.push(server);
     folder.announce(server.origin);
     return { origin: server.origin, address: `${server.origin}/open?key=${secret}`, close };
   } catch (error) {
     await close();
     throw error;
   }
+}
+
+/** Builds what the page talks to. Parts are closed in the opposite order. */
+function serveParts({ dataFolder, settings, log }: HostOptions, add: (part: { close(): unknown }) => void): Served {
+  const core = createHostCore({ settings, dataFolder, log, versionCode: readPackageFacts().versionCode });
+  add(core);
+  const channels = createChannels({ dataDir: dataFolder, settings, log });
+  add(channels);
+  const media = createMediaService({
+    allowFile: (path) =>
+      channels.resolvePath(path).then(
+        (real) => real === path,
+        () => false,
+      ),
+    log,
+  });
+  add(media);
+
+  const routes = new Routes();
+  routes.mount("/media/", (request, response) => media.handle(request, response));
+  for (const { prefix, handle } of channels.routes) routes.mount(prefix, handle);
+  return {
+    routes,
+    beginPage(peer) {
+      const link = core.connect((frame) => peer.sendCore(frame));
+      peer.handle("settings", { get: () => settingsForPage(settings) });
+      const detach = channels.attach(peer);
+      return {
+        receiveCore: (frame) => link.receive(frame),
+        close() {
+          detach();
+          link.close();
+        },
+      };
+    },
+  };
 }
 
 /** Closes the host when the process is asked to end. A second signal ends it at once. */

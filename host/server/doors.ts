@@ -44,10 +44,9 @@ export class Doors {
 
   /** Never "localhost": cookies reach every port of a host name, and other servers run under that one. */
   #isKnownHost(host: string | undefined): boolean {
-    const known = ["0.0.0.0", "::"].includes(this.#listenAddress)
-      ? Object.values(networkInterfaces()).flatMap((addresses) => addresses?.map(({ address }) => address) ?? [])
-      : [this.#listenAddress];
-    return known.some((name) => host === hostAndPort(name, this.#port) || (this.#port === 80 && host === name));
+    return reachableNames(this.#listenAddress).some(
+      (name) => host === hostAndPort(name, this.#port) || (this.#port === 80 && host === name),
+    );
   }
 
   #hasCookie(request: IncomingMessage): boolean {
@@ -55,6 +54,16 @@ export class Doors {
     const cookies = request.headers.cookie?.split("; ") ?? [];
     return cookies.some((cookie) => cookie.startsWith(prefix) && sameText(cookie.slice(prefix.length), this.#secret));
   }
+}
+
+/** The host names that lead to a listening address, this machine's own first. */
+export function reachableNames(listenAddress: string): string[] {
+  if (listenAddress !== "0.0.0.0" && listenAddress !== "::") return [listenAddress];
+  const addresses = Object.values(networkInterfaces()).flatMap((addresses) => addresses ?? []);
+  return addresses
+    .filter(({ family }) => family === "IPv4")
+    .sort((a, b) => Number(b.internal) - Number(a.internal))
+    .map(({ address }) => address);
 }
 
 export function hostAndPort(host: string, port: number): string {

@@ -2,7 +2,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from "node:ht
 import type { AddressInfo } from "node:net";
 import { resolve } from "node:path";
 import type { ChannelPeer } from "../../src/shared/host_protocol/index.ts";
-import { Doors, hostAndPort } from "./doors.ts";
+import { Doors, hostAndPort, reachableNames } from "./doors.ts";
 import { servePageFile } from "./page_files.ts";
 import { PageSocket, type PageWork } from "./page_socket.ts";
 import type { Routes } from "./routes.ts";
@@ -50,10 +50,7 @@ const everyAnswer: Readonly<Record<string, string>> = {
 };
 
 /** Page, WebSocket and bulk data on one port. Requests that come before `serve` is done wait for it. */
-export async function startServer(
-  options: HostServerOptions,
-  serve: (server: { port: number; origin: string }) => Promise<Served>,
-): Promise<HostServer> {
+export async function startServer(options: HostServerOptions, serve: () => Promise<Served>): Promise<HostServer> {
   const { listenAddress, log } = options;
   const pageFolder = resolve(options.pageFolder);
   const ready = Promise.withResolvers<{ doors: Doors; served: Served; pages: PageSocket }>();
@@ -98,8 +95,7 @@ export async function startServer(
     });
   });
   const { port } = server.address() as AddressInfo;
-  const visible = listenAddress === "0.0.0.0" || listenAddress === "::" ? "127.0.0.1" : listenAddress;
-  const origin = `http://${hostAndPort(visible, port)}`;
+  const origin = `http://${hostAndPort(reachableNames(listenAddress)[0]!, port)}`;
   const close = async () => {
     const closed = new Promise<void>((done) => server.close(() => done()));
     (await ready.promise.catch(() => null))?.pages.close();
@@ -108,7 +104,7 @@ export async function startServer(
   };
 
   try {
-    const served = await serve({ port, origin });
+    const served = await serve();
     const pages = new PageSocket((peer) => served.beginPage(peer), log);
     ready.resolve({ doors: new Doors(options.secret, listenAddress, port), served, pages });
   } catch (error) {

@@ -1,6 +1,7 @@
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { runningHost } from "../data_folder.ts";
+import { hostAndPort, reachableNames } from "../server/doors.ts";
 import { passingKey, secretOf } from "../server/secret.ts";
 import { defaultDataFolder, readSettings, settingsOfEnvironment, settingsOfFile, standInNames } from "../settings.ts";
 import { openBrowser } from "./open_browser.ts";
@@ -18,9 +19,13 @@ try {
 
 async function start(): Promise<void> {
   const { port, dataFolder, opens, tv } = readArguments();
+  const sources = [tv ? { deviceKind: "tv" } : {}, settingsOfEnvironment(), settingsOfFile(dataFolder, log)];
   const present = (origin: string) => {
     const secret = secretOf(dataFolder);
-    console.log(`Lumora: ${origin}/open?key=${secret}`);
+    const port = Number(new URL(origin).port || 80);
+    for (const name of reachableNames(readSettings(...sources).listenAddress)) {
+      console.log(`Lumora: http://${hostAndPort(name, port)}/open?key=${secret}`);
+    }
     if (opens) openBrowser(`${origin}/open?key=${passingKey(secret)}`);
   };
   const running = await runningHost(dataFolder);
@@ -30,7 +35,6 @@ async function start(): Promise<void> {
   }
 
   await buildPageIfNeeded(() => console.log("Building the page…"));
-  const sources = [tv ? { deviceKind: "tv" } : {}, settingsOfEnvironment(), settingsOfFile(dataFolder, log)];
   const missing = standInNames(...sources);
   const [sample, { startHost, closeOnSignals }] = await Promise.all([
     missing.length > 0 ? startSample(dataFolder) : null,
