@@ -7,8 +7,9 @@ import type { OverlayHandle } from "./overlay_stack.ts";
 
 export interface ConfirmOptions {
   readonly isTv: boolean;
-  readonly confirmLabel: string;
-  readonly message: string;
+  /** Given as functions, the texts follow the language while the dialog is open. */
+  readonly confirmLabel: string | (() => string);
+  readonly message: string | (() => string);
   /** Closes the dialog itself, when it wants to. A second tap while it runs does nothing. */
   readonly onConfirm: (close: () => void) => unknown;
 }
@@ -27,12 +28,22 @@ export function showConfirmDialog({ isTv, confirmLabel, message, onConfirm }: Co
   return showDialog({
     icon: WarningIcon,
     title: () => pick("Confirmar", "Confirm"),
-    content: () => message,
+    content: () => textOf(message),
     actions: ({ close }) => [
       <Choice key="cancel" isTv={isTv} label={pick("Cancelar", "Cancel")} onTap={() => close()} />,
-      <Choice key="confirm" isTv={isTv} label={confirmLabel} onTap={() => void confirm(() => close())} isMain />,
+      <Choice
+        key="confirm"
+        isTv={isTv}
+        label={textOf(confirmLabel)}
+        onTap={() => void confirm(() => close())}
+        isMain
+      />,
     ],
   });
+}
+
+function textOf(text: string | (() => string)): string {
+  return typeof text === "function" ? text() : text;
 }
 
 interface ChoiceProps {

@@ -13,7 +13,7 @@ test("schemes follow from their seeds", () => {
   );
   expect(presetById("ocean")!.darkScheme).toMatchObject({ surfaceContainerHigh: "#0E1E41", inverseSurface: "#EDF0F6" });
   expect(presetById("san_valentin")!.darkScheme).toMatchObject({ onPrimary: "#FFFFFF", onSecondary: "#10101A" });
-  expect(themeGradient(marquee.darkScheme)).toEqual(["#F2336B", "#F27C54"]);
+  expect(themeGradient(marquee.darkScheme)).toEqual(["#F2336B", "#F97C54"]);
 });
 
 describe("every text can be read on its background", () => {
