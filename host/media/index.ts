@@ -2,7 +2,7 @@ import http, { type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { byteReaderFor } from "./byte_reader.ts";
 import { MediaFault } from "./media_fault.ts";
-import type { MediaInfo } from "./media_info.ts";
+import type { MediaInfo, SubtitleCues } from "./media_info.ts";
 import { playsDirectly, treatmentsFor } from "./playback/browser_support.ts";
 import { CLASSIFIED_BYTES, classify } from "./playback/classify.ts";
 import { serveConversionFile } from "./playback/conversion_files.ts";
@@ -183,6 +183,18 @@ export class MediaService {
       mimeType: HLS_TYPE,
       ...prepared,
     };
+  }
+
+  /** Subtitles of a track, text or pictures, around a place: the medium isn't read from its beginning for them. */
+  async cues(token: string, index: number, fromMs: number, toMs: number): Promise<SubtitleCues> {
+    const { playback } = await this.#playbackOf(this.#find(token));
+    return playback.call("cues", { index, fromMs, toMs });
+  }
+
+  /** A small JPEG of the picture near a position. */
+  async thumbnail(token: string, positionMs: number, width: number): Promise<Uint8Array> {
+    const { playback } = await this.#playbackOf(this.#find(token));
+    return playback.call("thumbnail", { positionMs, width });
   }
 
   /** Answers requests for registered sources; false for every other address. */

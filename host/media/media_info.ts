@@ -63,6 +63,9 @@ export type SubtitleCue = { startMs: number; endMs: number; text: string | null;
 
 export type SubtitleCues = {
   cues: SubtitleCue[];
-  /** The cues are complete up to here: ask again from this time on. */
+  /**
+   * The cues are complete up to here: ask again from this time on. A cue that still shows then comes again, and its
+   * end may have moved.
+   */
   untilMs: number;
 };

@@ -10,6 +10,7 @@ import { CopiedTrack } from "./outputs/copied_track.ts";
 import type { CutterOptions } from "./outputs/segment_cutter.ts";
 import type { TrackOutput } from "./outputs/track_output.ts";
 import { boundariesAtKeyFrames, evenBoundaries } from "./segment_plan.ts";
+import type { SubtitleObserver, SubtitleReading } from "./subtitles/subtitle_reading.ts";
 import { writeTrackHeader } from "./track_header.ts";
 
 export type Treatments = { video: TrackTreatment | null; audio: TrackTreatment[]; audioIndex: number };
@@ -50,6 +51,8 @@ const GATHER_REQUESTS_MS = 3;
 export class Conversion {
   readonly #address: string;
   readonly #treatments: Treatments;
+  readonly #subtitles: SubtitleReading;
+  #observer: SubtitleObserver | null = null;
   #input: MediaInput;
   #tracks: Track[] = [];
   #boundariesMs: number[] = [];
@@ -64,7 +67,8 @@ export class Conversion {
   #closed = false;
   #wake = Promise.withResolvers<void>();
 
-  constructor(address: string, input: MediaInput, treatments: Treatments) {
+  constructor(address: string, input: MediaInput, treatments: Treatments, subtitles: SubtitleReading) {
+    this.#subtitles = subtitles;
     this.#address = address;
     this.#input = input;
     this.#treatments = treatments;
@@ -225,6 +229,7 @@ export class Conversion {
       await this.#input.seek(lead.stream, this.#boundariesMs[first]! + toleranceOf(lead));
     }
     this.#atStart = false;
+    this.#observer = this.#subtitles.observe(this.#input, this.#boundariesMs[first]!);
     for (const track of tracks) track.output = await this.#outputFor(track, this.#firstFor(track, first));
   }
 
@@ -261,14 +266,16 @@ export class Conversion {
       if (this.#closed) return;
       for (const track of tracks) await track.output!.finish();
       this.#ended = true;
+      this.#observer?.passed(Number.POSITIVE_INFINITY);
       this.#fillTo(tracks);
       return;
     }
     const track = tracks.find((candidate) => candidate.stream.index === packet.streamIndex);
-    if (track === undefined) return;
+    if (track === undefined) return this.#observer?.packet(packet);
     const timeMs = this.#input.timeOf(packet.dts, track.stream) ?? this.#input.timeOf(packet.pts, track.stream);
     await track.output!.push(packet);
-    if (track.name !== "video" || timeMs === null) return;
+    if (track !== tracks[0] || timeMs === null) return;
+    this.#observer?.passed(timeMs);
     for (const other of tracks) if (other !== track) other.output!.passed(timeMs - LATEST_SOUND_MS);
   }
 

@@ -6,6 +6,7 @@ import { Conversion } from "./conversion.ts";
 import { describeMedia } from "./describe_tracks.ts";
 import { MediaInput } from "./media_input.ts";
 import type { ConverterCalls, ConverterReply, ConverterRequest } from "./messages.ts";
+import { SubtitleReading } from "./subtitles/subtitle_reading.ts";
 
 /*
  * The process that reads one medium for one playback. Media come from strangers, and their readers are native code: what
@@ -17,6 +18,10 @@ const MAX_MEMORY_BYTES = 2 * 1024 * 1024 * 1024;
 let address = "";
 let input: MediaInput | null = null;
 let conversion: Conversion | null = null;
+let subtitles: SubtitleReading | null = null;
+/** Of its own, so that a glance elsewhere doesn't move the playback. */
+let thumbnailInput: Promise<MediaInput> | null = null;
+let thumbnails: Promise<unknown> = Promise.resolve();
 
 type Handlers = {
   [K in keyof ConverterCalls]: (args: ConverterCalls[K]["args"]) => Promise<ConverterCalls[K]["result"]>;
@@ -26,15 +31,28 @@ const handlers: Handlers = {
   open: async (args): Promise<MediaInfo> => {
     address = args.address;
     input = await MediaInput.open(address);
+    subtitles = new SubtitleReading(address, input);
     return describeMedia(input);
   },
   convert: (args) => {
-    if (input === null) throw new MediaFault("converter", "nothing opened");
-    conversion = new Conversion(address, input, args);
+    if (input === null || subtitles === null) throw new MediaFault("converter", "nothing opened");
+    conversion = new Conversion(address, input, args, subtitles);
     return conversion.plan();
   },
   header: (args) => opened().header(args.track),
   segment: (args) => opened().segment(args.track, args.index),
+  cues: (args) => {
+    if (subtitles === null) throw new MediaFault("converter", "nothing opened");
+    return subtitles.cues(args.index, args.fromMs, args.toMs, conversion !== null);
+  },
+  thumbnail: async (args) => {
+    const { makeThumbnail } = await import("./thumbnail.ts");
+    thumbnailInput ??= MediaInput.open(address);
+    const source = await thumbnailInput;
+    const made = thumbnails.then(() => makeThumbnail(source, args.positionMs, args.width));
+    thumbnails = made.catch(() => {});
+    return made;
+  },
 };
 
 function opened(): Conversion {

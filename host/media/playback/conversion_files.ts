@@ -1,5 +1,5 @@
 import type { ServerResponse } from "node:http";
-import type { ConvertedTrackName } from "../converter/messages.ts";
+import type { ConversionPlan, ConvertedTrackName } from "../converter/messages.ts";
 import { MediaFault } from "../media_fault.ts";
 import type { Playback } from "./playback.ts";
 import { mainPlaylist, trackPlaylist } from "./playlists.ts";
@@ -18,6 +18,8 @@ export async function serveConversionFile(
   if (name === "main.m3u8") return send(response, PLAYLIST, mainPlaylist(media, plan, audioIndex));
   const playlist = /^((?:video|audio\d+|subtitles\d+))\.m3u8$/.exec(name);
   if (playlist !== null) return send(response, PLAYLIST, trackPlaylist(plan, playlist[1]!));
+  const text = /^subtitles(\d+)\/(\d+)\.vtt$/.exec(name);
+  if (text !== null) return send(response, "text/vtt", await webVtt(playback, plan, Number(text[1]), Number(text[2])));
   const file = /^(video|audio\d+)\/(?:(header)\.mp4|(\d+)\.m4s)$/.exec(name);
   if (file === null) throw new MediaFault("http_404", "no such file");
   const track = file[1] as ConvertedTrackName;
@@ -27,6 +29,28 @@ export async function serveConversionFile(
       ? playback.call("segment", { track, index: Number(file[3]) })
       : playback.call("header", { track });
   send(response, type, await content);
+}
+
+async function webVtt(playback: Playback, plan: ConversionPlan, track: number, segment: number): Promise<string> {
+  const [startMs, endMs] = [plan.boundariesMs[segment], plan.boundariesMs[segment + 1]];
+  if (startMs === undefined || endMs === undefined) throw new MediaFault("http_404", "no such segment");
+  const lines = new Map<string, string>();
+  for (let fromMs = startMs; fromMs < endMs; ) {
+    const { cues, untilMs } = await playback.call("cues", { index: track, fromMs, toMs: endMs });
+    for (const cue of cues) {
+      const times = `${clock(cue.startMs)} --> ${clock(cue.endMs)}`;
+      // An empty line would end the cue
+      const text = (cue.text ?? "").replaceAll("-->", "->").replace(/\n{2,}/g, "\n");
+      lines.set(times + text, `${times}\n${text}\n`);
+    }
+    fromMs = Math.max(untilMs, fromMs + 1);
+  }
+  return ["WEBVTT\n", ...lines.values()].join("\n");
+}
+
+function clock(timeMs: number): string {
+  const time = new Date(Math.max(0, timeMs)).toISOString();
+  return time.slice(11, 23);
 }
 
 function send(response: ServerResponse, type: string, content: string | Uint8Array): void {

@@ -46,6 +46,8 @@ export function mainPlaylist(media: MediaInfo, plan: ConversionPlan, audioIndex:
       "FRAME-RATE": video === undefined || video.frameRate === 0 ? null : video.frameRate.toFixed(3),
       AUDIO: video === undefined || first === undefined ? null : quoted("audio"),
       SUBTITLES: media.subtitles.some((track) => !track.bitmap) ? quoted("subtitles") : null,
+      // Saves the player from looking for them in several segments before it starts
+      "CLOSED-CAPTIONS": "NONE",
     }),
     video === undefined ? `audio${first?.index ?? 0}.m3u8` : "video.m3u8",
   );
