@@ -4,7 +4,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import { scrollSmoothly } from "../focus/scrolling.ts";
 import { NextIcon, PreviousIcon } from "../icons.ts";
-import { useKeptScroll } from "../layout/page_place.tsx";
+import { useKeptScroll, usePlaceKey } from "../layout/page_place.tsx";
 import { px } from "../layout/pixels.ts";
 import { useVisibleLines } from "../layout/visible_lines.ts";
 import { MediaListCard } from "./media_list_card.tsx";
@@ -39,6 +39,8 @@ export function MediaGrid(props: MediaGridProps) {
 }
 
 const skeletons = 12;
+/** The place in each list, so that its card is there again when the viewer comes back to the page. */
+const lastFocused = new Map<string, number>();
 
 function GridView(props: MediaGridProps & { readonly items: readonly ItemBox[] }) {
   const { items, form = "grid", isLoading = false, onEndNear, viewKey, label } = props;
@@ -52,7 +54,8 @@ function GridView(props: MediaGridProps & { readonly items: readonly ItemBox[] }
   const lines = isRow ? count : Math.ceil(count / tiles.columns);
   const step = isRow ? tiles.width + tiles.gap : tiles.height + tiles.lineGap;
   const range = useVisibleLines(list, { axis: isRow ? "horizontal" : "vertical", count: width > 0 ? lines : 0, step });
-  const [focusedLine, setFocusedLine] = useState<number | null>(null);
+  const place = usePlaceKey(viewKey ?? form);
+  const [focusedIndex, setFocusedIndex] = useState(() => lastFocused.get(place) ?? null);
   useKeptScroll(scroller, form === "sliver" ? null : (viewKey ?? form));
 
   const isEndNear = range.end >= lines - 2 && items.length > 0;
@@ -67,8 +70,9 @@ function GridView(props: MediaGridProps & { readonly items: readonly ItemBox[] }
   };
   show(range.first, range.end);
   // The control with the focus stays, and so do those that the next key press may lead to.
-  if (focusedLine !== null) show(focusedLine - 1, focusedLine + 2);
   const perLine = isRow ? 1 : tiles.columns;
+  const focusedLine = focusedIndex === null ? null : Math.floor(focusedIndex / perLine);
+  if (focusedLine !== null && width > 0) show(focusedLine - 1, focusedLine + 2);
   const indices = [...shown]
     .sort((a, b) => a - b)
     .flatMap((line) => Array.from({ length: perLine }, (_, column) => line * perLine + column))
@@ -88,9 +92,11 @@ function GridView(props: MediaGridProps & { readonly items: readonly ItemBox[] }
       style={size}
       onFocusCapture={(event) => {
         const index = items.findIndex(({ id }) => id === (event.target as HTMLElement).dataset.key);
-        setFocusedLine(index < 0 ? null : Math.floor(index / perLine));
+        if (index < 0) return;
+        lastFocused.set(place, index);
+        setFocusedIndex(index);
       }}
-      onBlurCapture={() => setFocusedLine(null)}
+      onBlurCapture={() => setFocusedIndex(null)}
     >
       {indices.map((index) => cards(index))}
     </div>

@@ -1,4 +1,5 @@
 import { controlTowards, rememberInGroups } from "./focus_groups.ts";
+import { isPlaceAwaited } from "./focus_place.ts";
 import { focusRegion } from "./focus_scopes.ts";
 import { boxOf, focusablesIn, focusedElement, isFocusable } from "./focusables.ts";
 import { followInputMode, inputMode } from "./input_mode.ts";
@@ -107,7 +108,7 @@ function replaceLostFocus(changes: readonly MutationRecord[]): void {
   const lost = last;
   const change = changes.find(({ removedNodes }) => [...removedNodes].some((node) => node.contains(lost)));
   last = null;
-  if (!change) return;
+  if (!change || isPlaceAwaited()) return;
   const region = focusRegion();
   for (let place: Node | null = change.target; place; place = place.parentNode) {
     if (!(place instanceof HTMLElement) || !place.isConnected || !region.contains(place)) continue;

@@ -11,6 +11,14 @@ interface Place {
 
 const places = new Map<string, Place>();
 const waitMs = 4000;
+/** For a new page to ask for the focus itself. */
+const newPageMs = 150;
+let awaited = 0;
+
+/** Whether a page has just appeared and its place for the focus is still being looked for. */
+export function isPlaceAwaited(): boolean {
+  return awaited > 0;
+}
 
 /**
  * Notes where the focus is on a page, and puts it there when the page comes back; on a new page it goes to the control
@@ -63,7 +71,12 @@ function restore(region: HTMLElement, place: Place | null): () => void {
     return wanted !== null;
   };
   if (tryNow()) return () => {};
+  let isEnded = false;
+  awaited++;
   const end = () => {
+    if (isEnded) return;
+    isEnded = true;
+    awaited--;
     changes.disconnect();
     clearTimeout(timer);
     window.removeEventListener("keydown", end, true);
@@ -71,13 +84,16 @@ function restore(region: HTMLElement, place: Place | null): () => void {
   const changes = new MutationObserver(() => {
     if (tryNow()) end();
   });
-  const timer = setTimeout(
-    () => {
-      end();
-      if (!focusedElement()) focusablesIn(region)[0]?.focus({ preventScroll: true });
-    },
-    place ? waitMs : 150,
-  );
+  const takeFirst = () => {
+    const first = focusablesIn(region)[0];
+    if (!first) {
+      timer = setTimeout(takeFirst, newPageMs);
+      return;
+    }
+    end();
+    if (!focusedElement()) first.focus({ preventScroll: true });
+  };
+  let timer = setTimeout(takeFirst, place ? waitMs : newPageMs);
   changes.observe(region, { childList: true, subtree: true });
   window.addEventListener("keydown", end, true);
   return end;

@@ -62,13 +62,21 @@ export function scrollSmoothly(scroller: Element, left: number, top: number, dur
   }
   const start = performance.now();
   const movement: Movement = { left, top, frame: 0 };
+  let [expectedLeft, expectedTop] = [fromLeft, fromTop];
   const step = (now: number) => {
+    // The viewer took over, with the wheel or a finger.
+    const strayed = Math.abs(scroller.scrollLeft - expectedLeft) + Math.abs(scroller.scrollTop - expectedTop);
+    if (strayed > 3) {
+      movements.delete(scroller);
+      return;
+    }
     const share = easeOut(Math.min(1, Math.max(0, now - start) / durationMs));
     scroller.scrollTo({
       left: fromLeft + (left - fromLeft) * share,
       top: fromTop + (top - fromTop) * share,
       behavior: "instant",
     });
+    [expectedLeft, expectedTop] = [scroller.scrollLeft, scroller.scrollTop];
     if (share < 1) movement.frame = requestAnimationFrame(step);
     else movements.delete(scroller);
   };

@@ -35,6 +35,7 @@ export function ControlsPart({ isTv }: { readonly isTv: boolean }) {
   const text = useSignal("");
   const choice = useSignal("fit");
   const isOn = useSignal(true);
+  const runs = useSignal<Readonly<Record<string, number>>>({});
   const seasons = useMemo(() => new TabController(9, 1), []);
   const labels = Array.from({ length: 9 }, (_, index) => `${pick("Temporada", "Season")} ${index + 1}`);
   return (
@@ -65,8 +66,21 @@ export function ControlsPart({ isTv }: { readonly isTv: boolean }) {
 
       <Example title={pick("Baldosas con foco", "Focus tiles")}>
         {["auto", "native", "web"].map((name) => (
-          <FocusTile key={name} width={180} height={64} focusZoom={1.04} viewKey={`tile-${name}`} onTap={() => {}}>
-            {(focused) => <span style={{ margin: "auto", fontWeight: focused ? 700 : 500 }}>{name}</span>}
+          <FocusTile
+            key={name}
+            width={180}
+            height={64}
+            focusZoom={1.04}
+            viewKey={`tile-${name}`}
+            onTap={() => {
+              runs.value = { ...runs.value, [name]: (runs.value[name] ?? 0) + 1 };
+            }}
+          >
+            {(focused) => (
+              <span style={{ margin: "auto", fontWeight: focused ? 700 : 500 }}>
+                {name} {runs.value[name] ?? 0}
+              </span>
+            )}
           </FocusTile>
         ))}
       </Example>

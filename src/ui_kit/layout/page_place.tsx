@@ -26,18 +26,22 @@ export function PagePlace({ id, isInFront = true, children }: PagePlaceProps) {
   );
 }
 
-/** Keeps the place of a scrolling view under its name on the page. */
+/** A view's name on its opened page, under which it can keep something for the viewer's return. */
+export function usePlaceKey(name: string): string {
+  return `${useContext(PageId)}/${name}`;
+}
+
+/** Keeps the place of a scrolling view; null keeps nothing. */
 export function useKeptScroll(scroller: { readonly current: HTMLElement | null }, name: string | null): void {
-  const page = useContext(PageId);
+  const key = usePlaceKey(name ?? "");
   useLayoutEffect(() => {
     const element = scroller.current;
     if (!element || name === null) return;
-    const key = `${page}/${name}`;
     const isRow = element.dataset.axis === "horizontal";
     const kept = scrollOffsets.get(key);
     if (kept) element.scrollTo({ [isRow ? "left" : "top"]: kept, behavior: "instant" });
     const scrolled = () => scrollOffsets.set(key, isRow ? element.scrollLeft : element.scrollTop);
     element.addEventListener("scroll", scrolled, { passive: true });
     return () => element.removeEventListener("scroll", scrolled);
-  }, [scroller, page, name]);
+  }, [scroller, key, name]);
 }

@@ -1,0 +1,121 @@
+import { resolve } from "node:path";
+import { type Browser, chromium, type Page } from "playwright-core";
+import { createServer, type ViteDevServer } from "vite";
+import { afterAll, beforeAll, expect, inject, test } from "vitest";
+
+let server: ViteDevServer;
+let browser: Browser;
+
+beforeAll(async () => {
+  const configFile = resolve(import.meta.dirname, "../vite.config.ts");
+  const root = resolve(import.meta.dirname, "../src");
+  server = await createServer({ configFile, root, logLevel: "error", server: { port: 0, hmr: false, watch: null } });
+  await server.listen();
+  browser = await chromium.launch({ executablePath: inject("browserPath") });
+});
+afterAll(async () => {
+  await browser?.close();
+  await server?.close();
+});
+
+async function openGallery(part: string, tv = false): Promise<Page> {
+  const viewport = tv ? { width: 1920, height: 1080 } : { width: 1280, height: 800 };
+  const page = await browser.newPage({ viewport });
+  const address = server.resolvedUrls!.local[0];
+  await page.goto(`${address}ui_kit/gallery/index.html?part=${part}${tv ? "&tv=1" : ""}`);
+  await page.waitForSelector("button");
+  return page;
+}
+
+const focusedKey = (page: Page) =>
+  page.evaluate(() => document.activeElement?.closest<HTMLElement>("[data-key]")?.dataset.key ?? null);
+
+test("one press of a tile is one run, whatever the key and however long it is held", async () => {
+  const page = await openGallery("controls");
+  const tile = page.locator("[data-key=tile-native]");
+  await tile.click();
+  for (const key of ["Enter", "Tab", "Space"]) await page.keyboard.press(key);
+  for (let repeat = 0; repeat < 5; repeat++) await page.keyboard.down("Enter");
+  await page.keyboard.up("Enter");
+  await tile.dispatchEvent("keydown", { key: "Select", bubbles: true });
+  await expect.poll(() => tile.textContent()).toBe("native 6");
+  expect(await focusedKey(page)).toBe("tile-native");
+  await page.keyboard.press("Shift+Tab");
+  expect(await focusedKey(page)).toBe("tile-auto");
+  await page.close();
+});
+
+test("a dialog keeps the focus, follows the language and gives the focus back", async () => {
+  const page = await openGallery("controls");
+  await page.locator("[data-key=confirm]").focus();
+  await page.keyboard.press("Enter");
+  const dialog = page.getByRole("dialog", { name: "Confirmar" });
+  await dialog.waitFor();
+  for (const key of ["ArrowUp", "ArrowLeft", "ArrowDown", "Tab", "Tab", "Tab"]) {
+    await page.keyboard.press(key);
+    expect(await dialog.evaluate((element) => element.contains(document.activeElement))).toBe(true);
+  }
+  await page.evaluate(`import("/services/registry.ts").then(({ find }) => find("themeService").setAppLocale("en"))`);
+  await page.getByRole("dialog", { name: "Confirm" }).getByRole("button", { name: "Cancel" }).click();
+  await expect.poll(() => page.locator("[role=dialog]").count()).toBe(0);
+  expect(await focusedKey(page)).toBe("confirm");
+  await page.close();
+});
+
+test("a confirmation runs once for two taps and stays open until it is closed", async () => {
+  const page = await openGallery("controls");
+  await page.evaluate(`import("/ui_kit/index.ts").then(({ showConfirmDialog }) => {
+    window.runs = 0;
+    const onConfirm = () => new Promise((end) => Object.assign(window, { runs: window.runs + 1, end }));
+    showConfirmDialog({ isTv: false, message: "?", confirmLabel: "Borrar", onConfirm });
+  })`);
+  const confirm = page.getByRole("button", { name: "Borrar" });
+  await confirm.dblclick();
+  const runs = () => page.evaluate("window.runs");
+  expect(await runs()).toBe(1);
+  await page.evaluate("window.end()");
+  await confirm.click();
+  expect([await runs(), await confirm.isVisible()]).toEqual([2, true]);
+  await page.close();
+});
+
+test("ten thousand titles: few elements, and the focus keeps its place", async () => {
+  const page = await openGallery("grid", true);
+  const elements = () => page.evaluate(() => document.querySelectorAll("*").length);
+  for (let press = 0; press < 14; press++) await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("ArrowRight");
+  const title = await focusedKey(page);
+  expect(title).toMatch(/^sample-\d\d/);
+  expect(await elements()).toBeLessThan(600);
+  await page.locator(".media-grid__scroller").evaluate((list) => list.scrollTo(0, 200_000));
+  await expect.poll(() => page.locator("[data-key^=sample-4]").count()).toBeGreaterThan(3);
+  expect(await elements()).toBeLessThan(600);
+  expect(await focusedKey(page)).toBe(title);
+
+  const tab = (index: number) =>
+    page
+      .getByRole("tab")
+      .nth(index)
+      .evaluate((element: HTMLElement) => element.click());
+  await page.keyboard.press("ArrowUp");
+  const last = await focusedKey(page);
+  await tab(0);
+  await page.locator("[data-key=confirm]").waitFor();
+  await tab(2);
+  await expect.poll(() => focusedKey(page)).toBe(last);
+  await page.close();
+});
+
+test("rows remember their card, and a card that goes away leaves the focus to its neighbour", async () => {
+  const page = await openGallery("pictures", true);
+  const trending = page.locator("[data-key=trending] [data-key=sample-0]");
+  await trending.focus();
+  for (const key of ["ArrowRight", "ArrowRight", "ArrowRight", "ArrowDown", "ArrowLeft", "ArrowUp"]) {
+    await page.keyboard.press(key);
+    await page.waitForTimeout(200);
+  }
+  expect(await focusedKey(page)).toBe("sample-3");
+  await page.evaluate(() => document.activeElement!.remove());
+  await expect.poll(() => focusedKey(page)).toBe("sample-4");
+  await page.close();
+});
