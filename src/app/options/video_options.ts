@@ -1,10 +1,11 @@
 import type { Signal } from "@preact/signals";
 import type { BoxValue } from "../../core_bridge/index.ts";
 import { platform } from "../../platform/index.ts";
-import { forcedQualities, saveEnginePreference } from "../../player/index.ts";
+import { forcedQualities } from "../../player/index.ts";
 import { find } from "../../services/registry.ts";
 import { log } from "../../shared/log.ts";
 import { type AppStateController, videoScales } from "../state/app_state_controller.ts";
+import { selectPlayerEngine } from "./player_engine.ts";
 
 export const volumeBoosts = [1, 1.5, 2, 3, 4] as const;
 
@@ -136,7 +137,7 @@ export async function setBackgroundAudio(on: boolean): Promise<void> {
 /** Everything but brightness, theme, language, favourites, history and progress. Ends when it is on the disk. */
 export async function restoreVideoOptions(): Promise<void> {
   for (const saved of allOptions) setOption(saved, saved.standard);
-  await saveEnginePreference("auto");
+  await selectPlayerEngine("auto");
   await find("persistentBox").flush();
 }
 

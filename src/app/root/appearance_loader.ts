@@ -1,6 +1,6 @@
 import { platform } from "../../platform/index.ts";
 import { find } from "../../services/registry.ts";
-import { colorSchemeByName, marquee, presetById } from "../../ui_kit/index.ts";
+import { colorSchemeByName, currentColorScheme, marquee, presetById } from "../../ui_kit/index.ts";
 
 const presetPrefix = "brand:";
 
@@ -14,6 +14,7 @@ export async function loadAppearance(): Promise<void> {
   theme.setAppLocale(typeof language === "string" ? language : platform().device.locale, false);
   theme.restoreChoice(themeOfChoice(choice));
   theme.setDarkMode(typeof isDark === "boolean" ? isDark : true);
+  currentColorScheme.value = theme.currentTheme().colorScheme;
 }
 
 /** A choice that nothing answers to any more gives the standard preset. */

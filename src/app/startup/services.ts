@@ -5,6 +5,7 @@ import { platform } from "../../platform/index.ts";
 import { put } from "../../services/registry.ts";
 import { createAppHttpClient, setPosterCardWidth, ThemeService } from "../../ui_kit/index.ts";
 import { loadBrightness, loadEpisodeOrder, loadVideoOptions } from "../options/video_options.ts";
+import { loadAppearance } from "../root/appearance_loader.ts";
 import { AppStateController } from "../state/app_state_controller.ts";
 import { openStartRoute } from "./start_route.ts";
 
@@ -27,5 +28,6 @@ export async function initializeGlobals(isTv: boolean): Promise<void> {
   await loadBrightness(state);
   await loadVideoOptions(state);
   await loadEpisodeOrder(state);
+  await loadAppearance();
   await state.box.deleteFirsts100Items();
 }

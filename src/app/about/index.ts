@@ -1,0 +1,2 @@
+export { AboutPage } from "./about_page.tsx";
+export { openUriExternally } from "./open_externally.ts";

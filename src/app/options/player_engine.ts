@@ -1,0 +1,34 @@
+import { type ReadonlySignal, signal } from "@preact/signals";
+import { loadEnginePreference, saveEnginePreference, type TarvixEngine } from "../../player/index.ts";
+import { pick } from "../../ui_kit/index.ts";
+
+/** What the settings offer; the other engines are only reached by the player itself. */
+export const offeredPlayerEngines: readonly TarvixEngine[] = ["auto", "media3"];
+
+const chosen = signal<TarvixEngine>("auto");
+
+/** The player keeps it; "auto" until it has been loaded. */
+export const playerEngine: ReadonlySignal<TarvixEngine> = chosen;
+
+export async function loadPlayerEngine(): Promise<void> {
+  chosen.value = (await loadEnginePreference()) ?? "auto";
+}
+
+/** Applies to the next playback. */
+export async function selectPlayerEngine(engine: TarvixEngine): Promise<void> {
+  chosen.value = engine;
+  await saveEnginePreference(engine);
+}
+
+export function playerEngineLabel(engine: TarvixEngine): string {
+  switch (engine) {
+    case "auto":
+      return pick("Automático (recomendado)", "Automatic (recommended)");
+    case "media3":
+      return pick("Alternativo", "Alternative");
+    case "vlc":
+      return "VLC";
+    case "mediaKit":
+      return "MPV";
+  }
+}

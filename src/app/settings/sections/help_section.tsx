@@ -1,0 +1,33 @@
+import { AssistantSheet } from "../../../catalogue/assistant/assistant_sheet.tsx";
+import { startGuidedTour } from "../../../catalogue/tour/guided_tour.tsx";
+import { find } from "../../../services/registry.ts";
+import { HelpIcon, InfoIcon, pick, TourIcon } from "../../../ui_kit/index.ts";
+import { AboutPage, openUriExternally } from "../../about/index.ts";
+import { loadAppVersionInfo } from "../../update/app_version.ts";
+import { SettingsActionRow } from "../rows/settings_rows.tsx";
+import { SettingsSection } from "../rows/settings_section.tsx";
+
+export function HelpSection() {
+  const navigator = find("navigator");
+  return (
+    <SettingsSection title={pick("Ayuda", "Help")}>
+      <SettingsActionRow
+        icon={HelpIcon}
+        title={pick("Preguntas sobre la app", "Questions about the app")}
+        onTap={() => void navigator.push(AssistantSheet)}
+      />
+      <SettingsActionRow
+        icon={TourIcon}
+        title={pick("Ver el recorrido de la app", "Take the app tour")}
+        onTap={() => startGuidedTour()}
+      />
+      <SettingsActionRow
+        icon={InfoIcon}
+        title={pick("Acerca de", "About")}
+        onTap={() =>
+          void navigator.push(() => <AboutPage versionLoader={loadAppVersionInfo} linkOpener={openUriExternally} />)
+        }
+      />
+    </SettingsSection>
+  );
+}

@@ -1,0 +1,31 @@
+import { find } from "../../services/registry.ts";
+import { BackIcon, PillButton, pick } from "../../ui_kit/index.ts";
+import { NarrowPage } from "./rows/narrow_page.tsx";
+import { AppearanceSection } from "./sections/appearance_section.tsx";
+import { CacheSection } from "./sections/cache_section.tsx";
+import { HelpSection } from "./sections/help_section.tsx";
+import { VideoSection } from "./sections/video_section.tsx";
+
+/** The settings on phones, tablets and computers: a tab of the main layout. */
+export function SettingsPage() {
+  return (
+    <NarrowPage title={pick("Configuración", "Settings")} leading={<ToFirstTab />}>
+      <AppearanceSection />
+      <VideoSection />
+      <CacheSection />
+      <HelpSection />
+    </NarrowPage>
+  );
+}
+
+function ToFirstTab() {
+  return (
+    <PillButton
+      look="plain"
+      icon={BackIcon}
+      name={pick("Atrás", "Back")}
+      viewKey="back"
+      onTap={() => find("appStateController").changeTab(0)}
+    />
+  );
+}

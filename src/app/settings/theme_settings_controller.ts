@@ -1,0 +1,62 @@
+import { find } from "../../services/registry.ts";
+import { log } from "../../shared/log.ts";
+import {
+  type AppLocale,
+  currentColorScheme,
+  type LibraryScheme,
+  type ThemeChoice,
+  type ThemeChoiceDisplay,
+  themeChoiceDisplay,
+  themeChoices,
+} from "../../ui_kit/index.ts";
+
+declare module "../../services/registry.ts" {
+  interface Services {
+    themeSettingsController: ThemeSettingsController;
+  }
+}
+
+interface ThemeChange {
+  readonly isDark?: boolean;
+  readonly colorScheme?: LibraryScheme | null;
+}
+
+/** Changes theme and language, on every screen at once. */
+export class ThemeSettingsController {
+  readonly #theme = find("themeService");
+  readonly #state = find("appStateController");
+  readonly #box = find("persistentBox");
+
+  readonly choices: readonly ThemeChoice[] = themeChoices();
+  /** What to show for each choice. */
+  readonly displays: readonly ThemeChoiceDisplay[] = this.choices.map(themeChoiceDisplay);
+
+  isThemeChoiceSelected(position: number): boolean {
+    const { preset, colorScheme } = this.choices[position]!;
+    const inForce = this.#theme.preset.value;
+    return preset ? preset === inForce : inForce === null && colorScheme === this.#theme.colorScheme.value;
+  }
+
+  async selectThemeChoice(position: number): Promise<void> {
+    const { preset, colorScheme } = this.choices[position]!;
+    if (preset) this.#theme.setBrandPreset(preset);
+    await this.applyTheme({ colorScheme });
+  }
+
+  /** What is left out stays. Ends when the choice is on the disk. */
+  async applyTheme({ isDark, colorScheme = null }: ThemeChange): Promise<void> {
+    this.#theme.setColorScheme(colorScheme);
+    if (isDark !== undefined) this.#theme.setDarkMode(isDark);
+    const theme = this.#theme.currentTheme();
+    log(`themeData: ${theme.colorScheme.brightness}, primary ${theme.colorScheme.primary}`);
+    currentColorScheme.value = theme.colorScheme;
+    await this.#box.flush();
+  }
+
+  changeLanguage(locale: AppLocale | null): void {
+    if (locale === null || locale === this.#theme.locale.peek()) return;
+    // Its titles are in the old language.
+    this.#state.titleItemCache.clear();
+    this.#theme.setAppLocale(locale);
+  }
+}

@@ -1,0 +1,90 @@
+import { useEffect } from "preact/hooks";
+import { forcedQualities, type TarvixQualityFirst } from "../../../player/index.ts";
+import { find } from "../../../services/registry.ts";
+import { CheckCircleIcon, pick, RadioIcon, RestartIcon } from "../../../ui_kit/index.ts";
+import {
+  loadPlayerEngine,
+  offeredPlayerEngines,
+  playerEngine,
+  playerEngineLabel,
+  selectPlayerEngine,
+} from "../../options/player_engine.ts";
+import { confirmRestoreVideoOptions } from "../../options/restore_video_options.ts";
+import { setOption, videoOptions, volumeBoostLabel, volumeBoosts } from "../../options/video_options.ts";
+import { TvRadioGroup, TvSection } from "./tv_group.tsx";
+import { TvTile, TvTileContent } from "./tv_tile.tsx";
+
+export function TvVideoSection() {
+  const state = find("appStateController");
+  useEffect(() => void loadPlayerEngine(), []);
+  return (
+    <TvSection title={pick("Opciones de video", "Video options")}>
+      <div class="tv-group__tiles">
+        <OptionSwitch
+          text={pick("Continuar desde la última posición", "Continue from the last position")}
+          option={videoOptions.seekOpt}
+        />
+        <OptionSwitch text={pick("Mostrar opciones de video", "Show video options")} option={videoOptions.choiceOpt} />
+      </div>
+      <TvRadioGroup
+        title={pick("Forzar calidad al reproducir (si está disponible)", "Force playback quality (when available)")}
+        tile={{ width: 135, height: 50, zoom: 1.05 }}
+        options={forcedQualities.map((value) => ({ value, label: qualityLabel(value) }))}
+        value={state.forcedQuality.value}
+        onChange={(quality) => state.setForcedQuality(quality)}
+      />
+      <TvRadioGroup
+        title={pick("Reproductor", "Player")}
+        note={pick(
+          "Cámbialo solo si un video no se ve bien. Se aplica en la próxima reproducción.",
+          "Change it only if a video does not play well. Applies to the next playback.",
+        )}
+        tile={{ width: 270, height: 50, zoom: 1.04 }}
+        options={offeredPlayerEngines.map((value) => ({
+          value,
+          label: playerEngineLabel(value),
+          viewKey: `tv-player-engine-${value}`,
+        }))}
+        value={playerEngine.value}
+        onChange={(engine) => void selectPlayerEngine(engine)}
+      />
+      <TvRadioGroup
+        title={pick("Volumen extra por defecto", "Default volume boost")}
+        tile={{ width: 135, height: 50, zoom: 1.05 }}
+        options={volumeBoosts.map((value) => ({ value, label: volumeBoostLabel(value) }))}
+        value={state.defaultVolumeBoost.value}
+        onChange={(boost) => setOption(videoOptions.defaultVolumeBoost, boost)}
+      />
+      <TvTile width={360} height={55} zoom={1.03} onTap={() => void confirmRestoreVideoOptions()}>
+        <TvTileContent icon={RestartIcon} text={pick("Restablecer opciones de video", "Restore video options")} />
+      </TvTile>
+    </TvSection>
+  );
+}
+
+interface OptionSwitchProps {
+  readonly text: string;
+  readonly option: typeof videoOptions.seekOpt;
+}
+
+function OptionSwitch({ text, option }: OptionSwitchProps) {
+  const isOn = option.signal(find("appStateController")).value;
+  return (
+    <TvTile role="switch" selected={isOn} width={300} height={55} zoom={1.03} onTap={() => setOption(option, !isOn)}>
+      <TvTileContent icon={isOn ? CheckCircleIcon : RadioIcon} text={text} />
+    </TvTile>
+  );
+}
+
+function qualityLabel(quality: TarvixQualityFirst): string {
+  switch (quality) {
+    case "auto":
+      return pick("Automática", "Automatic");
+    case "low":
+      return pick("Baja", "Low");
+    case "medium":
+      return pick("Media", "Medium");
+    case "high":
+      return pick("Alta", "High");
+  }
+}

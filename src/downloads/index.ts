@@ -1,0 +1,1 @@
+export { confirmDownloadNetworkUse } from "./network_notice.tsx";
