@@ -1,0 +1,162 @@
+import { isAbsolute, join } from "node:path";
+import { errorText } from "../../../src/shared/log.ts";
+import type { FromCore } from "../../../src/shared/messages/index.ts";
+import type { CoreHandlers } from "../core.ts";
+import { bootScript, ContractError } from "./boot/boot_script.ts";
+import { KeptScripts } from "./boot/kept_scripts.ts";
+import type { EngineScript } from "./boot/signed_script.ts";
+import { BridgeCalls } from "./bridge_calls.ts";
+import { reasonOfFailure } from "./limited_body.ts";
+import type { RuntimeLimits } from "./runtime/messages.ts";
+import { EngineRuntime } from "./runtime/runtime.ts";
+
+export interface EngineOptions {
+  /** Address of the signed document that offers the engine script; empty when none is configured. */
+  engineUrl(): string;
+  /** Base64 of the SPKI form of an Ed25519 key. */
+  enginePublicKey(): string;
+  /** Of the application: scripts say which versions they work with. */
+  readonly versionCode: number;
+  log(line: string): void;
+  readonly limits?: RuntimeLimits;
+}
+
+export interface Engine {
+  readonly handlers: Pick<
+    CoreHandlers,
+    "BootScriptReq" | "RejectScriptReq" | "JsInitReq" | "JsEvalReq" | "JsBridgeRes"
+  >;
+  close(): Promise<void>;
+}
+
+const defaultLimits: RuntimeLimits = { stretchMs: 5000, memoryBytes: 256 * 1024 * 1024 };
+
+const noScript: Omit<FromCore["BootScriptRes"], "reason" | "detail"> = {
+  ok: false,
+  scriptId: 0n,
+  name: "",
+  note: "",
+  extra: "",
+};
+
+/** Fetches, checks and runs the engine script. Nothing that the script does can harm the host. */
+export function createEngine(options: EngineOptions): Engine {
+  const bridge = new BridgeCalls();
+  const runtimes = new Set<EngineRuntime>();
+  let booted: EngineScript | null = null;
+  let running: { readonly runtime: EngineRuntime; readonly script: EngineScript } | null = null;
+  let closed = false;
+  /** Started ahead, so that the first script finds it warm. */
+  let prepared: EngineRuntime | null = prepareRuntime();
+
+  // Scripts on disk, and runtimes, each change one after the other.
+  const diskTurn = takeTurns();
+  const runtimeTurn = takeTurns();
+
+  function log(line: string): void {
+    options.log(line);
+    bridge.page?.log(line);
+  }
+
+  function prepareRuntime(): EngineRuntime {
+    if (closed) throw new Error("The engine is closed");
+    const runtime = new EngineRuntime({
+      limits: options.limits ?? defaultLimits,
+      callApplication: (payload) => bridge.call(payload),
+      log: (text, isError) => bridge.page?.log(`JS Console${isError ? " Error" : ""} ${text}`),
+    });
+    runtimes.add(runtime);
+    return runtime;
+  }
+
+  /** The old runtime serves until the new one works. */
+  async function run(script: EngineScript): Promise<void> {
+    const runtime = prepared && !prepared.stopped ? prepared : prepareRuntime();
+    prepared = null;
+    try {
+      await runtime.load(script.code);
+    } catch (error) {
+      void runtime.stop();
+      throw error;
+    }
+    running?.runtime.retire();
+    running = { runtime, script };
+    for (const old of runtimes) if (old.stopped) runtimes.delete(old);
+  }
+
+  function scriptsIn(storageDir: string, channel: string): KeptScripts {
+    if (!isAbsolute(storageDir)) throw new Error("The folder for engine scripts must be an absolute path");
+    if (!/^[a-z0-9_-]{1,32}$/i.test(channel)) throw new Error("The channel's name can't be used");
+    return new KeptScripts(join(storageDir, "engine_scripts", channel), channel, options.enginePublicKey(), log);
+  }
+
+  return {
+    handlers: {
+      async BootScriptReq({ channel, storageDir, force }, connection) {
+        bridge.connected(connection);
+        let answer: FromCore["BootScriptRes"];
+        try {
+          const { enginePublicKey, engineUrl, versionCode } = options;
+          const boot = { url: engineUrl(), publicKey: enginePublicKey(), channel, versionCode, force, log };
+          booted = await diskTurn(() => bootScript(scriptsIn(storageDir, channel), boot));
+          const { id, name } = booted.offer;
+          answer = { ok: true, scriptId: id, name, note: "", reason: "", detail: "", extra: "" };
+        } catch (error) {
+          const reason = error instanceof ContractError ? "contract" : "network";
+          answer = { ...noScript, reason, detail: reasonOfFailure(error) };
+        }
+        connection.send("BootScriptRes", answer);
+      },
+
+      RejectScriptReq: ({ channel, storageDir, scriptId }) =>
+        diskTurn(() => scriptsIn(storageDir, channel).reject(scriptId)),
+
+      async JsInitReq({ restart }, connection) {
+        bridge.connected(connection);
+        let error = "";
+        try {
+          await runtimeTurn(async () => {
+            if (!booted) throw new Error("There is no engine script to start");
+            const serves = running && !running.runtime.stopped && running.script.offer.sha256 === booted.offer.sha256;
+            if (restart || !serves) await run(booted);
+          });
+        } catch (fault) {
+          error = errorText(fault) || "The engine did not start";
+        }
+        connection.send("JsInitRes", { ok: error === "", error });
+      },
+
+      async JsEvalReq({ id, code }, connection) {
+        bridge.connected(connection);
+        try {
+          if (running?.runtime.stopped) {
+            await runtimeTurn(async () => {
+              if (running?.runtime.stopped) await run(running.script);
+            });
+          }
+          if (!running) throw new Error("The engine is not running");
+          const result = await running.runtime.evaluate(code);
+          connection.send("JsEvalRes", { id, result, error: "" });
+        } catch (error) {
+          connection.send("JsEvalRes", { id, result: "", error: errorText(error) || "Error" });
+        }
+      },
+
+      JsBridgeRes: (message, connection) => bridge.answered(message, connection),
+    },
+
+    async close() {
+      closed = true;
+      await Promise.all([...runtimes].map((runtime) => runtime.stop()));
+    },
+  };
+}
+
+function takeTurns(): <T>(work: () => Promise<T>) => Promise<T> {
+  let last: Promise<unknown> = Promise.resolve();
+  return (work) => {
+    const turn = last.then(work);
+    last = turn.catch(() => {});
+    return turn;
+  };
+}

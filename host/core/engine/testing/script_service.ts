@@ -1,0 +1,51 @@
+import { createHash, generateKeyPairSync, sign } from "node:crypto";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+
+export interface OfferedScript {
+  readonly id: string;
+  readonly code: string;
+  readonly contract?: { readonly min: number; readonly max: number };
+  /** Applied after signing. */
+  readonly tamper?: "document" | "script";
+}
+
+export interface ScriptService {
+  readonly url: string;
+  readonly publicKey: string;
+  offer(script: OfferedScript): void;
+  close(): Promise<void>;
+}
+
+/** Offers signed engine scripts over HTTP. Other paths answer with what was asked. */
+export async function startScriptService(): Promise<ScriptService> {
+  const { publicKey, privateKey } = generateKeyPairSync("ed25519");
+  let document = "";
+  let code = "";
+  const server = createServer(async (request, response) => {
+    if (request.url === "/offer.json") return response.end(document);
+    if (request.url === "/engine.js") return response.end(code);
+    if (request.url === "/moved") return response.writeHead(302, { location: "/echo" }).end();
+    const body = (await request.toArray()).join("");
+    response.writeHead(request.url === "/missing" ? 404 : 200);
+    response.end(JSON.stringify({ url: request.url, method: request.method, headers: request.headers, body }));
+  });
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  return {
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/offer.json`,
+    publicKey: publicKey.export({ type: "spki", format: "der" }).toString("base64"),
+    offer(script) {
+      const { id, contract = { min: 1, max: 100 } } = script;
+      const sha256 = createHash("sha256").update(script.code).digest("hex");
+      const offer = { channel: "stable", scriptId: id, name: `Script ${id}`, contract, url: "engine.js", sha256 };
+      const payload = JSON.stringify(offer);
+      const signature = sign(null, Buffer.from(payload), privateKey).toString("base64");
+      document = JSON.stringify({ payload: script.tamper === "document" ? `${payload} ` : payload, signature });
+      code = script.tamper === "script" ? `${script.code} ` : script.code;
+    },
+    close() {
+      server.closeAllConnections();
+      return new Promise((resolve) => server.close(() => resolve()));
+    },
+  };
+}
