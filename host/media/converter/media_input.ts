@@ -2,6 +2,8 @@ import {
   AV_NOPTS_VALUE,
   AVDISCARD_ALL,
   AVDISCARD_DEFAULT,
+  AVMEDIA_TYPE_AUDIO,
+  AVMEDIA_TYPE_VIDEO,
   AVERROR_EOF,
   AVERROR_EXIT,
   AVSEEK_FLAG_BACKWARD,
@@ -54,9 +56,16 @@ export class MediaInput {
     return this.context.streams;
   }
 
+  /** 0 when unknown. */
   get durationMs(): number {
-    const duration = this.context.duration;
-    return duration <= 0n ? 0 : Math.round(Number(duration) / 1000);
+    const whole = Math.max(0, Math.round(Number(this.context.duration) / 1000));
+    // A subtitle that never ends can make a film last for weeks: then pictures and sound know better
+    const tagged = this.streams
+      .filter(({ codecpar }) => codecpar.codecType === AVMEDIA_TYPE_VIDEO || codecpar.codecType === AVMEDIA_TYPE_AUDIO)
+      .map((stream) => /^(\d+):(\d+):([\d.]+)$/.exec(stream.metadata?.get("DURATION") ?? ""))
+      .map((tag) => (tag === null ? 0 : (Number(tag[1]) * 3600 + Number(tag[2]) * 60 + Number(tag[3])) * 1000));
+    const longest = Math.round(Math.max(0, ...tagged));
+    return longest > 0 ? Math.min(whole, longest) : whole;
   }
 
   get seekable(): boolean {
