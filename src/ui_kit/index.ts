@@ -39,6 +39,7 @@ export { ReadMoreText } from "./layout/read_more_text.tsx";
 export { type BottomSheetOptions, showBottomSheet } from "./overlays/bottom_sheet.tsx";
 export { type ConfirmOptions, showConfirmDialog } from "./overlays/confirm_dialog.tsx";
 export { type DialogOptions, showDialog } from "./overlays/dialog.tsx";
+export { ItemOptionsSheet } from "./overlays/item_options_sheet.tsx";
 export { DropDown, MenuButton, type MenuEntry, showMenu } from "./overlays/menu.tsx";
 export {
   hasSnackBarHost,
@@ -56,6 +57,7 @@ export { AppImage, type AppImageProps } from "./pictures/app_image.tsx";
 export { countryFlag } from "./pictures/country_flag.tsx";
 export { type ImageSource, NativeImageRequester } from "./pictures/native_image_requester.ts";
 export { pictureCache } from "./pictures/picture_cache.ts";
+export { DeferredHost } from "./startup/deferred_host.tsx";
 export { ImportantNoticePage } from "./startup/important_notice_page.tsx";
 export { StartupProgressView } from "./startup/startup_progress_view.tsx";
 export * from "./texts/app_localizations.ts";

@@ -3,7 +3,7 @@ import { isPlaceAwaited } from "./focus_place.ts";
 import { focusRegion } from "./focus_scopes.ts";
 import { boxOf, focusablesIn, focusedElement, isFocusable } from "./focusables.ts";
 import { followInputMode, inputMode } from "./input_mode.ts";
-import type { Direction } from "./nearest_box.ts";
+import { type Direction, nearestIndex } from "./nearest_box.ts";
 import { scrollFurther, scrollIntoMiddle } from "./scrolling.ts";
 
 const directions: Readonly<Record<string, Direction>> = {
@@ -91,10 +91,12 @@ function keepTabInside(event: KeyboardEvent): void {
   (event.shiftKey ? controls.at(-1) : controls[0])?.focus();
 }
 
-/** Where to begin when nothing has the focus: near the control that had it last. */
+/** Where to begin when nothing has the focus: at or near the control that had it last. */
 function currentPlace(region: HTMLElement): HTMLElement | null {
   const controls = focusablesIn(region);
-  if (last && region.contains(last) && controls.includes(last)) return last;
+  if (last?.isConnected && region.contains(last) && last.checkVisibility()) {
+    return controls.includes(last) ? last : (controls[nearestIndex(boxOf(last), controls.map(boxOf))] ?? null);
+  }
   const visible = controls.filter((control) => {
     const { top, bottom, left, right } = boxOf(control);
     return bottom > 0 && right > 0 && top < innerHeight && left < innerWidth;

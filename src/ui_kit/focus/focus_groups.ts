@@ -1,5 +1,5 @@
 import { boxOf, focusablesIn } from "./focusables.ts";
-import { type Box, type Direction, nearestBox } from "./nearest_box.ts";
+import { type Box, type Direction, nearestBox, nearestIndex } from "./nearest_box.ts";
 
 /**
  * Controls that belong together, such as a row of cards: arrow keys stay inside while they can. The attribute
@@ -82,10 +82,5 @@ function isInView(element: HTMLElement, group: HTMLElement): boolean {
 function nearestTo(from: Box, entries: readonly HTMLElement[], direction: Direction): number {
   const boxes = entries.map(boxOf);
   const index = nearestBox(from, boxes, direction);
-  if (index >= 0) return index;
-  const distances = boxes.map(
-    (box) =>
-      Math.abs(box.left + box.right - from.left - from.right) + Math.abs(box.top + box.bottom - from.top - from.bottom),
-  );
-  return distances.indexOf(Math.min(...distances));
+  return index >= 0 ? index : nearestIndex(from, boxes);
 }

@@ -58,3 +58,12 @@ export function nearestBox(from: Box, boxes: readonly Box[], direction: Directio
   });
   return best;
 }
+
+/** The index of the box whose middle is nearest, whatever the direction; -1 without boxes. */
+export function nearestIndex(from: Box, boxes: readonly Box[]): number {
+  const distances = boxes.map(
+    (box) =>
+      Math.abs(box.left + box.right - from.left - from.right) + Math.abs(box.top + box.bottom - from.top - from.bottom),
+  );
+  return distances.indexOf(Math.min(...distances));
+}

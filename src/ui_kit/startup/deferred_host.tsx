@@ -1,0 +1,4 @@
+/** Shows nothing; the main layout keeps a place for it. */
+export function DeferredHost() {
+  return null;
+}
