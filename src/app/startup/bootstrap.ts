@@ -6,6 +6,7 @@ import {
   startNativeCore,
 } from "../../core_bridge/index.ts";
 import { platform } from "../../platform/index.ts";
+import { put } from "../../services/registry.ts";
 import { appName } from "../../shared/app_name.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { pictureCache } from "../../ui_kit/index.ts";
@@ -17,6 +18,7 @@ import {
   recordStartupError,
   writeStartupState,
 } from "../diagnostics/startup_log.ts";
+import { NotificationService } from "../notifications/index.ts";
 import { resolveTvMode } from "../tv_mode/tv_mode.ts";
 import { imageCacheBudget, tvImageCacheBudget } from "./image_cache_budget.ts";
 import { initializeGlobals } from "./services.ts";
@@ -72,6 +74,7 @@ async function bootstrap(views: StartupViews): Promise<void> {
   await views.showRoot();
   await logDiagnostic("APP_READY", "The first frame was rendered");
   await writeStartupState("ready", "first_frame");
+  void put("notificationService", new NotificationService()).initialize();
 }
 
 /** Whether the core opened everything that it keeps. */

@@ -1,0 +1,2 @@
+export * from "./notification_service.ts";
+export * from "./notification_target.ts";
