@@ -1,13 +1,15 @@
 import { render } from "preact";
 import { StartupFailureScreen } from "./app/diagnostics/startup_failure_screen.tsx";
 import { AppRoot } from "./app/root/app_root.tsx";
+import { loadAppearance } from "./app/root/appearance_loader.ts";
 import { ConnectionEndScreen } from "./app/root/connection_end_screen.tsx";
 import { runGuardedStartup } from "./app/startup/bootstrap.ts";
 import { Navigator } from "./navigation/index.ts";
 import { setPlatform } from "./platform/index.ts";
 import { openPagePlatform } from "./platform/page/index.ts";
-import { put } from "./services/registry.ts";
+import { find, put } from "./services/registry.ts";
 import { setLogSink } from "./shared/log.ts";
+import { setDisplayLayout, setInputMode } from "./ui_kit/index.ts";
 
 const root = document.getElementById("app")!;
 
@@ -19,6 +21,10 @@ async function start(): Promise<void> {
   void connection.ended.then((end) => render(<ConnectionEndScreen end={end} />, root));
   await runGuardedStartup({
     async showRoot() {
+      const { isTv } = find("appStateController");
+      setDisplayLayout(isTv);
+      if (isTv) setInputMode("keys");
+      await loadAppearance();
       const navigator = put("navigator", new Navigator(platform.history));
       void navigator.toNamed("/");
       render(<AppRoot />, root);

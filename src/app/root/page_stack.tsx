@@ -1,9 +1,9 @@
 import { type ReadonlySignal, signal, useComputed } from "@preact/signals";
 import { createContext } from "preact";
-import { useContext, useLayoutEffect, useRef, useState } from "preact/hooks";
+import { useContext, useLayoutEffect, useState } from "preact/hooks";
 import { matchRoute, type PageEntry, type PageView, type Route } from "../../navigation/index.ts";
 import { find } from "../../services/registry.ts";
-import { inputMode } from "../../ui_kit/index.ts";
+import { PagePlace } from "../../ui_kit/index.ts";
 import "./page_stack.css";
 
 /** What a page knows of its own place. */
@@ -46,14 +46,12 @@ export function PageStack({ routes, unknownPage }: PageStackProps) {
 
 function PageLayer({ entry, routes, unknownPage }: PageStackProps & { readonly entry: PageEntry }) {
   const navigator = find("navigator");
-  const layer = useRef<HTMLDivElement>(null);
   const isFront = useComputed(() => navigator.pages.value.at(-1)?.key === entry.key);
   const [match] = useState(() => (entry.view ? null : matchRoute(routes, entry.name)));
   const [view] = useState(() => viewOf(entry, match?.route ?? null, unknownPage));
   // The route's controllers live as long as its page.
   const [unbind] = useState(() => match?.route.bind?.());
   useLayoutEffect(() => unbind, []);
-  useLayoutEffect(() => (isFront.value ? holdFocus(layer.current!) : undefined), [isFront.value]);
 
   const [page] = useState<CurrentPage>(() => ({
     key: entry.key,
@@ -65,13 +63,16 @@ function PageLayer({ entry, routes, unknownPage }: PageStackProps & { readonly e
   const View = view.value;
   return (
     <div
-      ref={layer}
       class="page-layer"
       data-transition={match?.route.transition ?? "fade"}
       data-covered={!isFront.value || undefined}
       inert={!isFront.value}
     >
-      <PageContext.Provider value={page}>{View && <View />}</PageContext.Provider>
+      <PageContext.Provider value={page}>
+        <PagePlace id={entry.key} isInFront={isFront.value}>
+          {View && <View />}
+        </PagePlace>
+      </PageContext.Provider>
     </div>
   );
 }
@@ -82,15 +83,4 @@ function viewOf(entry: PageEntry, route: Route | null, unknownPage: PageView): R
     view.value = loaded;
   });
   return view;
-}
-
-/** Leaving the page, it remembers what had the focus, and gives it back on return. */
-const lastFocused = new WeakMap<HTMLElement, HTMLElement>();
-
-function holdFocus(layer: HTMLElement): () => void {
-  const remembered = lastFocused.get(layer);
-  if (remembered?.isConnected && inputMode.peek() === "keys") remembered.focus({ preventScroll: true });
-  const remember = ({ target }: FocusEvent) => lastFocused.set(layer, target as HTMLElement);
-  layer.addEventListener("focusin", remember);
-  return () => layer.removeEventListener("focusin", remember);
 }

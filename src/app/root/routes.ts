@@ -1,12 +1,21 @@
+import { TvHomeBindings } from "../../catalogue/tv/tv_home_bindings.ts";
 import type { Route } from "../../navigation/index.ts";
+import { MainLayoutBinding } from "../main_layout/main_layout_binding.ts";
 import { SplashPage } from "../splash/splash_page.tsx";
 
 /** Every named page. Only the splash page comes with the first load. */
 export const routes: readonly Route[] = [
   { pattern: "/", transition: "fade", load: async () => SplashPage },
   {
+    pattern: "/mainlayouttv",
+    transition: "fade",
+    bind: TvHomeBindings.register,
+    load: async () => (await import("../../catalogue/tv/tv_main_layout.tsx")).TvMainLayout,
+  },
+  {
     pattern: "/mainlayout",
     transition: "fade",
+    bind: MainLayoutBinding.register,
     load: async () => (await import("../main_layout/main_layout_page.tsx")).MainLayoutPage,
   },
 ];

@@ -1,0 +1,38 @@
+import type { CSSProperties } from "preact";
+import { tourKeyFor } from "../../catalogue/tour/tour_targets.ts";
+import { find } from "../../services/registry.ts";
+import { pick } from "../../ui_kit/index.ts";
+import { shellDestinations } from "./shell_destinations.ts";
+import "./main_navigation_bar.css";
+
+/** At the bottom of narrow screens. */
+export function MainNavigationBar({ isHidden }: { isHidden: boolean }) {
+  const controller = find("mainLayoutController");
+  const current = find("appStateController").shellTabIndex.value;
+  return (
+    <nav
+      class="main-navigation-bar"
+      style={{ "--current": current } as CSSProperties}
+      data-hidden={isHidden || undefined}
+      inert={isHidden}
+      aria-label={pick("Navegación", "Navigation")}
+      data-focus-group="selected"
+    >
+      <span class="main-navigation-bar__mark" aria-hidden="true" />
+      {shellDestinations.map(({ label, icon: IconView, tourTarget }, index) => (
+        <button
+          key={label}
+          type="button"
+          class="main-navigation-bar__item"
+          aria-label={label}
+          aria-current={index === current ? "page" : undefined}
+          data-key={`destination-${index}`}
+          data-tour={tourTarget && tourKeyFor(tourTarget)}
+          onClick={() => controller.goToTab(index)}
+        >
+          <IconView size={23} aria-hidden="true" />
+        </button>
+      ))}
+    </nav>
+  );
+}

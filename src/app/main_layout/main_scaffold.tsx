@@ -1,0 +1,37 @@
+import { useMemo } from "preact/hooks";
+import { find } from "../../services/registry.ts";
+import { inputMode } from "../../ui_kit/index.ts";
+import { RatePromptHost } from "../rate_prompt/index.ts";
+import { BarHiding } from "./bar_hiding.ts";
+import { DestinationPages } from "./destination_pages.tsx";
+import { useLayoutForm } from "./layout_form.ts";
+import { MainNavigationBar } from "./main_navigation_bar.tsx";
+import { MainNavigationRail } from "./main_navigation_rail.tsx";
+import { MainTopBar } from "./main_top_bar.tsx";
+import "./main_scaffold.css";
+
+export function MainScaffold() {
+  const controller = find("mainLayoutController");
+  const { isTv, shellTabIndex } = find("appStateController");
+  const form = useLayoutForm();
+  const barHiding = useMemo(() => new BarHiding(controller.barHidden), [controller]);
+  const hasBar = form === "bar" && !isTv;
+  // Arrow keys have to reach the bar.
+  const isBarHidden = controller.barHidden.value && inputMode.value !== "keys";
+  return (
+    <div class="main-scaffold" data-form={isTv ? "tv" : form}>
+      {!isTv && !hasBar && <MainNavigationRail isExtended={form === "wide-rail"} />}
+      <div
+        class="main-scaffold__content"
+        onWheelCapture={barHiding.touched}
+        onPointerDownCapture={barHiding.touched}
+        onScrollCapture={barHiding.scrolled}
+      >
+        {(isTv || shellTabIndex.value === 0) && <MainTopBar />}
+        <DestinationPages />
+      </div>
+      {hasBar && <MainNavigationBar isHidden={isBarHidden} />}
+      <RatePromptHost isTv={isTv} firstDelayMs={180_000} displayMs={25_000} />
+    </div>
+  );
+}

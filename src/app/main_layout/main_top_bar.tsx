@@ -1,0 +1,41 @@
+import type { ComponentChildren } from "preact";
+import { tourKeyFor } from "../../catalogue/tour/tour_targets.ts";
+import { find } from "../../services/registry.ts";
+import { ActionButton, PillButton, pick, RefreshIcon, SearchIcon, TvIcon } from "../../ui_kit/index.ts";
+import { chooseUiMode } from "./choose_ui_mode.tsx";
+import { SiteSelectorChip } from "./site_selector_chip.tsx";
+import "./main_top_bar.css";
+
+/** Above the home catalogue. */
+export function MainTopBar() {
+  const controller = find("mainLayoutController");
+  const { isTv } = find("appStateController");
+  const isReloading = controller.reloading.value;
+  const retry = { label: pick("Reintentar", "Try again"), onTap: () => void controller.reloadEngineAction() };
+  const search = { label: pick("Buscar", "Search"), onTap: () => void controller.openSearchScope() };
+  return (
+    <header class="main-top-bar" data-focus-group="last">
+      <SiteSelectorChip />
+      <div class="main-top-bar__actions">
+        {isTv ? (
+          <>
+            <ActionButton isTv icon={RefreshIcon} busy={isReloading} {...retry} />
+            <ActionButton isTv icon={SearchIcon} {...search} />
+            <ActionButton isTv icon={TvIcon} label={pick("Modo TV", "TV mode")} onTap={() => void chooseUiMode()} />
+          </>
+        ) : (
+          <ActionGroup>
+            <PillButton look="plain" icon={RefreshIcon} busy={isReloading} name={retry.label} onTap={retry.onTap} />
+            <span data-tour={tourKeyFor("search")}>
+              <PillButton look="plain" icon={SearchIcon} name={search.label} onTap={search.onTap} />
+            </span>
+          </ActionGroup>
+        )}
+      </div>
+    </header>
+  );
+}
+
+function ActionGroup({ children }: { children: ComponentChildren }) {
+  return <div class="action-group">{children}</div>;
+}

@@ -1,0 +1,44 @@
+import type { TourTarget } from "../../catalogue/tour/tour_targets.ts";
+import type { PageView } from "../../navigation/index.ts";
+import { BookmarkIcon, HomeIcon, type Icon, pick, TuneIcon, VideoLibraryIcon } from "../../ui_kit/index.ts";
+
+/** One of the top-level pages. Its place in the list is the tab's index. */
+export interface ShellDestination {
+  readonly text: () => string;
+  /** The same in both languages. */
+  readonly label: string;
+  readonly icon: Icon;
+  readonly tourTarget: TourTarget | null;
+  readonly load: () => Promise<PageView>;
+}
+
+export const shellDestinations: readonly ShellDestination[] = [
+  {
+    text: () => pick("Inicio", "Home"),
+    label: "Home",
+    icon: HomeIcon,
+    tourTarget: null,
+    load: async () => (await import("../../catalogue/home/home_page.tsx")).HomePage,
+  },
+  {
+    text: () => pick("Favoritos", "Favorites"),
+    label: "Favorites",
+    icon: BookmarkIcon,
+    tourTarget: "favorites",
+    load: async () => (await import("../../catalogue/favorites/favorites_page.tsx")).FavoritesPage,
+  },
+  {
+    text: () => pick("Biblioteca", "Library"),
+    label: "Media",
+    icon: VideoLibraryIcon,
+    tourTarget: "library",
+    load: async () => (await import("../../downloads/downloads_page.tsx")).DownloadsPage,
+  },
+  {
+    text: () => pick("Configuración", "Settings"),
+    label: "Settings",
+    icon: TuneIcon,
+    tourTarget: "settings",
+    load: async () => (await import("../settings/settings_page.tsx")).SettingsPage,
+  },
+];

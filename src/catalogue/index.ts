@@ -1,0 +1,1 @@
+export { finishGuidedTour, startGuidedTour } from "./tour/guided_tour.tsx";
