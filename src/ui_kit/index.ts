@@ -57,6 +57,7 @@ export { AppImage, type AppImageProps } from "./pictures/app_image.tsx";
 export { countryFlag } from "./pictures/country_flag.tsx";
 export { type ImageSource, NativeImageRequester } from "./pictures/native_image_requester.ts";
 export { pictureCache } from "./pictures/picture_cache.ts";
+export { BannerAdSlot } from "./startup/banner_ad_slot.tsx";
 export { DeferredHost } from "./startup/deferred_host.tsx";
 export { ImportantNoticePage } from "./startup/important_notice_page.tsx";
 export { StartupProgressView } from "./startup/startup_progress_view.tsx";

@@ -19,9 +19,10 @@ import {
 import { ControlsPart } from "./controls_part.tsx";
 import { PicturesPart } from "./pictures_part.tsx";
 import { sampleTitles } from "./samples.ts";
+import { TitlePart } from "./title_part.tsx";
 import "./gallery.css";
 
-const parts = ["controls", "pictures", "grid"] as const;
+const parts = ["controls", "pictures", "grid", "title"] as const;
 
 /** Every control and card in all its states, for those who build screens. */
 export function Gallery({ part, isTv }: { readonly part: string; readonly isTv: boolean }) {
@@ -66,6 +67,7 @@ export function Gallery({ part, isTv }: { readonly part: string; readonly isTv: 
                     pick("Controles", "Controls"),
                     pick("Carátulas", "Pictures"),
                     pick("10.000 títulos", "10,000 titles"),
+                    pick("Ficha", "Title page"),
                   ]}
                 />
               }
@@ -74,6 +76,7 @@ export function Gallery({ part, isTv }: { readonly part: string; readonly isTv: 
         >
           {current === "controls" && <ControlsPart isTv={isTv} />}
           {current === "pictures" && <PicturesPart />}
+          {current === "title" && <TitlePart />}
           {current === "grid" && (
             <PullToRefresh onRefresh={() => new Promise((done) => setTimeout(done, 800))}>
               <MediaGrid items={manyTitles} viewKey="many" label="Títulos" />
