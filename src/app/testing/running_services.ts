@@ -1,0 +1,38 @@
+import { createCore } from "../../../host/core/core.ts";
+import { createStore } from "../../../host/core/store/index.ts";
+import { appCoreSignalHandlers, askCore, startNativeCore } from "../../core_bridge/index.ts";
+import { Navigator } from "../../navigation/index.ts";
+import { setPlatform } from "../../platform/index.ts";
+import { createTestPlatform, type TestPlatform } from "../../platform/testing/index.ts";
+import { find, put, removeAll } from "../../services/registry.ts";
+import { setLogSink } from "../../shared/log.ts";
+import { initializeGlobals } from "../startup/services.ts";
+
+export interface RunningServices {
+  readonly device: TestPlatform;
+  close(): Promise<void>;
+}
+
+/** The application's services as after a start, with a real store, and no view. */
+export async function startServices({ isTv = false } = {}): Promise<RunningServices> {
+  setLogSink(null);
+  const { handlers, close } = createStore();
+  const core = createCore(handlers as Parameters<typeof createCore>[0], close);
+  const device = await createTestPlatform({ core });
+  setPlatform(device.platform);
+  await startNativeCore(appCoreSignalHandlers());
+  const path = device.platform.directories.support;
+  await askCore("GetResourcesReq", { path, deviceParameter: 35, fixedParameter: 70 }, "GetResourcesResp");
+  await initializeGlobals(isTv);
+  put("navigator", new Navigator(device.platform.history));
+  return {
+    device,
+    async close() {
+      await find("persistentBox").flush();
+      removeAll();
+      await device.close();
+      await core.close();
+      setPlatform(null);
+    },
+  };
+}
