@@ -1,0 +1,3 @@
+export { guardedReferer, type MediaClip, mediaCatalogue } from "./catalogue.ts";
+export { type MediaRoutes, mediaRoutes } from "./routes.ts";
+export { readTimeMarks, timeMarks } from "./time_marks.ts";

@@ -1,0 +1,94 @@
+import { mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { copyFile } from "node:fs/promises";
+import { createRequire } from "node:module";
+import { constants, setPriority } from "node:os";
+import { AV_LOG_ERROR, Log } from "node-av";
+import type { MakerAnswer, MakerRequest } from "../media_folder.ts";
+import { madeAhead, recipes } from "./recipes.ts";
+import { type SceneName, sceneNames } from "./scenes/index.ts";
+import { Workshop } from "./workshop.ts";
+
+/*
+ * Makes the sample's media in the working folder: what is asked for at once, and with the argument "ahead" the others too.
+ */
+
+const captions: Record<SceneName, string> = {
+  sierra: "Alba en la sierra",
+  bahia: "La bahía",
+  aurora: "Aurora",
+  desierto: "Globos sobre las dunas",
+  orbita: "Órbita",
+  ciudad: "Último tren",
+  arrecife: "El arrecife",
+  pradera: "Molinos",
+  ritmo: "Ritmo de papel",
+};
+
+const workshop = new Workshop(recipes);
+
+/** What an ended process left half made. */
+function removeLeftovers(): void {
+  const hour = 3_600_000;
+  for (const name of readdirSync("making")) {
+    const path = `making/${name}`;
+    if (Date.now() - statSync(path).mtimeMs > hour) rmSync(path, { recursive: true, force: true });
+  }
+}
+
+async function prepare(): Promise<void> {
+  for (const folder of ["making", "fonts", "text"]) mkdirSync(folder, { recursive: true });
+  removeLeftovers();
+  const { resolve } = createRequire(import.meta.url);
+  await copyFile(resolve("@fontsource/oswald/files/oswald-latin-400-normal.woff"), "fonts/clock.woff");
+  await copyFile(
+    resolve("@fontsource/playfair-display/files/playfair-display-latin-400-normal.woff"),
+    "fonts/title.woff",
+  );
+  writeFileSync("text/clock.txt", "%{pts:gmtime:0:%H\\:%M\\:%S}");
+  for (const scene of sceneNames()) writeFileSync(`text/${scene}.txt`, captions[scene]);
+}
+
+function answer(message: MakerAnswer): void {
+  process.send?.(message);
+}
+
+/** Ends the process when nobody has asked for anything for a while; it is started again when it is missed. */
+let asked = 0;
+let restUntil = 0;
+function endWhenIdle(): void {
+  const timer = setInterval(() => {
+    if (asked === 0 && Date.now() > restUntil) {
+      clearInterval(timer);
+      process.disconnect?.();
+    }
+  }, 5_000);
+}
+
+Log.setLevel(AV_LOG_ERROR);
+setPriority(constants.priority.PRIORITY_BELOW_NORMAL);
+const ready = prepare();
+process.on("disconnect", () => process.exit());
+process.on("message", async ({ path }: MakerRequest) => {
+  asked++;
+  try {
+    await ready;
+    await workshop.make(path, true);
+    answer({ path, error: null });
+  } catch (error) {
+    answer({ path, error: String(error) });
+  }
+  asked--;
+  restUntil = Date.now() + 30_000;
+});
+
+await ready;
+if (process.argv.includes("ahead")) {
+  for (const path of madeAhead) {
+    try {
+      await workshop.make(path, false);
+    } catch (error) {
+      console.error(`sample media: ${path} can't be made:`, error);
+    }
+  }
+}
+endWhenIdle();

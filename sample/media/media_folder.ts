@@ -1,0 +1,96 @@
+import { type ChildProcess, fork } from "node:child_process";
+import { createHash } from "node:crypto";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { availableParallelism } from "node:os";
+import { join } from "node:path";
+
+export type MakerRequest = { path: string };
+export type MakerAnswer = { path: string; error: string | null };
+
+type Waiting = { promise: Promise<void>; settle(error: string | null): void; tries: number };
+
+const maker = join(import.meta.dirname, "maker", "main.ts");
+
+/** Changes with everything that decides what the films look like, so that old ones are made anew. */
+function recipeVersion(): string {
+  const hash = createHash("sha1");
+  const makerFolder = join(import.meta.dirname, "maker");
+  const sources = readdirSync(makerFolder, { recursive: true, encoding: "utf8" }).map((name) => join("maker", name));
+  for (const name of [...sources, "films.ts", "subtitles.ts", "time_marks.ts"].sort()) {
+    if (name.endsWith(".ts")) hash.update(name).update(readFileSync(join(import.meta.dirname, name)));
+  }
+  return hash.digest("hex").slice(0, 12);
+}
+
+/** The sample's media on disk. A process of their own makes what is missing. */
+export class MediaFolder {
+  #folder: string;
+  #makeAhead: boolean;
+  #child: ChildProcess | null = null;
+  #waiting = new Map<string, Waiting>();
+  #isClosed = false;
+
+  /** `makeAhead`: begins with all films at once, and not only when they are asked for. */
+  constructor(dataDir: string, makeAhead: boolean) {
+    const all = join(dataDir, "media");
+    const version = recipeVersion();
+    this.#folder = join(all, version);
+    this.#makeAhead = makeAhead;
+    mkdirSync(this.#folder, { recursive: true });
+    for (const name of readdirSync(all)) {
+      if (name !== version && /^[0-9a-f]{12}$/.test(name)) rmSync(join(all, name), { recursive: true, force: true });
+    }
+    if (makeAhead) this.#start();
+  }
+
+  /** The place of a film or a folder, once it is whole. */
+  async find(path: string): Promise<string> {
+    const place = join(this.#folder, path);
+    if (existsSync(place)) return place;
+    const known = this.#waiting.get(path);
+    if (known) await known.promise;
+    else await this.#ask(path);
+    return place;
+  }
+
+  close(): void {
+    this.#isClosed = true;
+    this.#child?.kill();
+    for (const { settle } of this.#waiting.values()) settle("the sample media are closed");
+  }
+
+  async #ask(path: string): Promise<void> {
+    if (this.#isClosed) throw new Error("the sample media are closed");
+    const { promise, resolve, reject } = Promise.withResolvers<void>();
+    const settle = (error: string | null) => {
+      this.#waiting.delete(path);
+      if (error === null) resolve();
+      else reject(new Error(error));
+    };
+    this.#waiting.set(path, { promise, settle, tries: 1 });
+    this.#send(path);
+    await promise;
+  }
+
+  #send(path: string): void {
+    const request: MakerRequest = { path };
+    const child = this.#child ?? this.#start();
+    child.send(request, () => {}); // a maker that has just ended: its exit asks again
+  }
+
+  #start(): ChildProcess {
+    const env = { ...process.env, UV_THREADPOOL_SIZE: `${availableParallelism()}` }; // pictures are drawn side by side
+    const child = fork(maker, this.#makeAhead ? ["ahead"] : [], { cwd: this.#folder, execArgv: [], env });
+    this.#child = child;
+    child.on("message", ({ path, error }: MakerAnswer) => this.#waiting.get(path)?.settle(error));
+    child.on("exit", () => {
+      this.#child = null;
+      if (this.#isClosed) return;
+      for (const [path, waiting] of this.#waiting) {
+        if (waiting.tries++ < 2) this.#send(path);
+        else waiting.settle(`making ${path} ended early`);
+      }
+    });
+    return child;
+  }
+}

@@ -1,0 +1,44 @@
+export type SeederAnswer = { torrent: string; magnet: string };
+
+/* Neither library declares its types: this is what is used of them. */
+type Tracker = {
+  http: { address(): { port: number } };
+  on(event: "warning" | "error", listener: (problem: Error) => void): void;
+  listen(port: number, address: string, done: () => void): void;
+};
+type Offered = { torrentFile: Uint8Array; magnetURI: string };
+type Client = {
+  on(event: "error", listener: (problem: Error) => void): void;
+  seed(folder: string, about: { name: string; announce: string[] }, done: (torrent: Offered) => void): void;
+};
+const libraries = { tracker: "bittorrent-tracker", client: "webtorrent" };
+const { Server }: { Server: new (options: object) => Tracker } = await import(libraries.tracker);
+const { default: WebTorrent }: { default: new (options: object) => Client } = await import(libraries.client);
+
+/*
+ * Offers the folder named by the first argument to others on this machine: a tracker and a peer, on loopback only.
+ * Tells its parent the torrent file (base64) and the magnet link.
+ */
+
+const folder = process.argv[2];
+if (!folder) throw new Error("no folder to offer");
+process.on("disconnect", () => process.exit());
+
+const loopback = "127.0.0.1";
+const tracker = new Server({ udp: false, ws: false, stats: false });
+tracker.on("warning", () => {}); // a peer that asks wrongly is its own problem
+tracker.listen(0, loopback, () => {
+  const client = new WebTorrent({
+    dht: false,
+    lsd: false,
+    utp: false,
+    natUpnp: false,
+    natPmp: false,
+    torrentPort: { port: 0, host: loopback }, // handed on to listen() as it is
+  });
+  const announce = [`http://${loopback}:${tracker.http.address().port}/announce`];
+  client.seed(folder, { name: "Paisajes", announce }, ({ torrentFile, magnetURI }) => {
+    const answer: SeederAnswer = { torrent: Buffer.from(torrentFile).toString("base64"), magnet: magnetURI };
+    process.send?.(answer);
+  });
+});
