@@ -29,5 +29,7 @@ function firstControl(scope: HTMLElement): HTMLElement {
   const wanted = scope.querySelector<HTMLElement>("[data-autofocus]");
   if (wanted) return wanted;
   // With a finger, a marked button would only irritate; the panel itself is read out.
-  return (inputMode.value === "keys" ? focusablesIn(scope)[0] : undefined) ?? scope;
+  if (inputMode.value !== "keys") return scope;
+  const controls = focusablesIn(scope);
+  return controls.find((control) => control.matches('[aria-checked="true"]')) ?? controls[0] ?? scope;
 }
