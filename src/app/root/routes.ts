@@ -18,4 +18,14 @@ export const routes: readonly Route[] = [
     bind: MainLayoutBinding.register,
     load: async () => (await import("../main_layout/main_layout_page.tsx")).MainLayoutPage,
   },
+  {
+    pattern: "/genre/:genre/:mediaType",
+    transition: "slide",
+    load: async () => (await import("../../catalogue/genres/genres_page.tsx")).GenresPage,
+  },
+  {
+    pattern: "/genreSite",
+    transition: "slide",
+    load: async () => (await import("../../catalogue/genres/genre_picker_page.tsx")).GenrePickerPage,
+  },
 ];

@@ -1,4 +1,5 @@
 import { AdsManager } from "../../ads/index.ts";
+import { CatalogueSearchService } from "../../catalogue/service/catalogue_search_service.ts";
 import { ContentEngineStartup, EngineActionService, MediaOptionsController } from "../../content_engine/index.ts";
 import { PersistentBox } from "../../core_bridge/index.ts";
 import { platform } from "../../platform/index.ts";
@@ -23,6 +24,7 @@ export async function initializeGlobals(isTv: boolean): Promise<void> {
   put("engineActionService", new EngineActionService());
   put("adsManager", new AdsManager());
   put("mediaOptionsController", new MediaOptionsController());
+  put("catalogueSearchService", new CatalogueSearchService());
   put("contentEngineStartup", new ContentEngineStartup(openStartRoute));
 
   await loadBrightness(state);

@@ -1,18 +1,48 @@
-import { find } from "../../services/registry.ts";
-import { EmptyState, MovieIcon, pick } from "../../ui_kit/index.ts";
+import { useEffect, useState } from "preact/hooks";
+import { PillButton, ProgressLine, pick } from "../../ui_kit/index.ts";
+import { openGenrePicker } from "../genres/genre_arguments.ts";
+import { SectionsView } from "../sections/sections_view.tsx";
+import { HomeController, type Preparation } from "./home_controller.ts";
+import "./home_page.css";
 
 /** The catalogue of the current site. */
 export function HomePage() {
-  const site = find("appStateController").currentSite.value;
-  if (!site) return null;
+  const [controller] = useState(() => new HomeController());
+  useEffect(() => () => controller.dispose(), [controller]);
+  const preparation = controller.preparation.value;
   return (
-    <EmptyState
-      icon={MovieIcon}
-      title={pick("Todavía no hay nada que ver", "Nothing to watch yet")}
-      text={pick(
-        `Aquí aparecerán las películas y series de ${site.alias || site.name}.`,
-        `The films and series of ${site.alias || site.name} will appear here.`,
-      )}
-    />
+    <div class="home-page">
+      {preparation && <PreparationNotice {...preparation} />}
+      <SectionsView
+        controller={controller.sections}
+        skeleton="home"
+        header={<GenresButton controller={controller} />}
+      />
+    </div>
+  );
+}
+
+function GenresButton({ controller }: { readonly controller: HomeController }) {
+  const state = controller.sections.state.value;
+  if (state.kind !== "shown" || !state.page.genres?.length) return null;
+  const { genres, mediaType } = state.page;
+  return (
+    <div class="home-page__genres">
+      <PillButton
+        small
+        viewKey="genres"
+        label={pick("Géneros", "Genres")}
+        onTap={() => openGenrePicker(genres, mediaType ?? "movie")}
+      />
+    </div>
+  );
+}
+
+function PreparationNotice({ message, percent }: Preparation) {
+  return (
+    <div class="home-page__preparation" role="status">
+      <span>{message}</span>
+      <ProgressLine value={percent / 100} />
+    </div>
   );
 }

@@ -1,0 +1,41 @@
+import { requestEngineData } from "../../content_engine/index.ts";
+import { dataMainFromJson, dataMainToJson, filterItemToJson } from "../../shared/items/index.ts";
+import type { DataMain, FilterItem } from "../../shared/messages/index.ts";
+
+/** Which page a sections page shows. */
+export interface SectionsRequest {
+  readonly siteId: string;
+  /** What is known of the page before the first answer; an empty record for a site's home. */
+  readonly page: DataMain;
+  /** For a genre that is looked up by its id. */
+  readonly genre?: { readonly genreId?: number; readonly categoryId?: number; readonly catalogV3?: boolean };
+}
+
+const answerTimeoutMs = 30_000;
+
+export function requestPage({ siteId, page, genre }: SectionsRequest, signal: AbortSignal): Promise<DataMain> {
+  return ask("getDataMain", { dataMain: dataMainToJson(page), idSite: siteId, ...genre }, signal);
+}
+
+/** Late sections, those that a filter leaves, or the entries of a further page. */
+export function requestSections(
+  { siteId, genre }: SectionsRequest,
+  page: DataMain,
+  filter: FilterItem | null,
+  signal: AbortSignal,
+): Promise<DataMain> {
+  const args = {
+    dataMain: dataMainToJson(page),
+    idSite: siteId,
+    ...genre,
+    filterItemSelected: filterItemToJson(filter),
+  };
+  return ask("getSectionsDatamain", args, signal);
+}
+
+async function ask(method: string, args: unknown, signal: AbortSignal): Promise<DataMain> {
+  const limited = AbortSignal.any([signal, AbortSignal.timeout(answerTimeoutMs)]);
+  const answer = await requestEngineData({ method, args }, limited);
+  if (answer === null) throw new Error(`${method} gave no answer`);
+  return dataMainFromJson(answer);
+}

@@ -1,0 +1,145 @@
+import type { ComponentChildren } from "preact";
+import type { DataMain, SectionSite } from "../../shared/messages/index.ts";
+import {
+  EmptyState,
+  ErrorIcon,
+  MediaGrid,
+  MovieIcon,
+  PillButton,
+  ProgressLine,
+  pick,
+  RefreshIcon,
+} from "../../ui_kit/index.ts";
+import { openGenre } from "../genres/genre_arguments.ts";
+import { FilterBar } from "./filter_bar.tsx";
+import { SectionHeading } from "./section_heading.tsx";
+import type { SectionsController, ShownPage } from "./sections_controller.ts";
+import { SectionsSkeleton } from "./sections_skeleton.tsx";
+import type { ShownSection } from "./shown_sections.ts";
+import { canBeSpotlight, Spotlight } from "./spotlight.tsx";
+import "./sections_view.css";
+
+interface SectionsViewProps {
+  readonly controller: SectionsController;
+  /** What the page will probably look like. */
+  readonly skeleton: "home" | "grid";
+  /** Above the sections, scrolling with them. */
+  readonly header?: ComponentChildren;
+}
+
+/** A scrolling page of sections; fills its parent. */
+export function SectionsView({ controller, skeleton, header }: SectionsViewProps) {
+  const state = controller.state.value;
+  return (
+    // Another site begins at its top.
+    <div key={controller.request?.siteId} class="sections-view">
+      {controller.isRefreshing.value && (
+        <div class="sections-view__refreshing">
+          <ProgressLine label={pick("Actualizando", "Refreshing")} />
+        </div>
+      )}
+      {header}
+      {state.kind === "loading" && <SectionsSkeleton form={skeleton} />}
+      {state.kind === "failed" && <FailedPage onRetry={() => void controller.reload()} />}
+      {state.kind === "shown" && <Sections shown={state} controller={controller} />}
+    </div>
+  );
+}
+
+function FailedPage({ onRetry }: { onRetry: () => void }) {
+  return (
+    <EmptyState
+      icon={ErrorIcon}
+      title={pick("El sitio no responde", "The site doesn't answer")}
+      text={pick("Prueba otra vez o elige otro sitio.", "Try again, or choose another site.")}
+    >
+      <PillButton look="filled" autofocus icon={RefreshIcon} label={pick("Reintentar", "Try again")} onTap={onRetry} />
+    </EmptyState>
+  );
+}
+
+function Sections({ shown, controller }: { readonly shown: ShownPage; readonly controller: SectionsController }) {
+  const { page, filter } = shown;
+  const siteId = controller.request!.siteId;
+  const sections = shown.sections.filter((section) => section.isFiltered || section.section.items.length > 0);
+  const filterPlace = sections.findIndex((section) => section.isFiltered);
+  const filters = page.filtersGroup?.some((group) => group.filters.length > 0) && (
+    <FilterBar groups={page.filtersGroup} chosen={filter} onChoose={(next) => void controller.chooseFilter(next)} />
+  );
+  if (sections.length === 0) {
+    return <EmptyState icon={MovieIcon} title={pick("Ningún título encontrado", "Not found")} />;
+  }
+  return (
+    <>
+      {sections.map((shownSection, index) => {
+        const { section } = shownSection;
+        const key = `${siteId}/${section.name}/${index}`;
+        const heading = section.name !== "" && section.name !== page.title && (
+          <SectionHeading section={section} onTap={() => openSection(section, page, shownSection, siteId)} />
+        );
+        const isSpotlight = index === 0 && filterPlace !== 0 && canBeSpotlight(section);
+        return (
+          <section
+            key={key}
+            class="sections-view__section"
+            data-key={key}
+            data-filtered={shownSection.isFiltered || undefined}
+          >
+            {heading}
+            {index === filterPlace && filters}
+            {isSpotlight ? (
+              <Spotlight items={section.items} label={section.name} />
+            ) : (
+              <SectionItems shownSection={shownSection} shown={shown} viewKey={key} />
+            )}
+          </section>
+        );
+      })}
+    </>
+  );
+}
+
+interface SectionItemsProps {
+  readonly shownSection: ShownSection;
+  readonly shown: ShownPage;
+  readonly viewKey: string;
+}
+
+function SectionItems({ shownSection: { section, items, isLoading }, shown, viewKey }: SectionItemsProps) {
+  const { paged } = shown;
+  const isLast = items === paged.items;
+  const pages = isLast ? paged.state.value : "finished";
+  const isEmpty = !isLoading && pages !== "loading" && (isLast ? paged.items.value : section.items).length === 0;
+  if (isEmpty) return <EmptyState icon={MovieIcon} title={pick("Ningún título encontrado", "Not found")} />;
+  return (
+    <>
+      <div class={section.isGrid ? "sections-view__grid" : undefined}>
+        <MediaGrid
+          form={section.isGrid ? "sliver" : "row"}
+          items={items}
+          label={section.name}
+          viewKey={viewKey}
+          isLoading={isLoading || pages === "loading"}
+          onEndNear={isLast && pages === "idle" ? () => void paged.loadNext() : undefined}
+        />
+      </div>
+      {pages === "failed" && (
+        <p class="sections-view__more-failed">
+          {pick("No se pudo cargar más.", "No more could be loaded.")}
+          <PillButton
+            small
+            icon={RefreshIcon}
+            label={pick("Reintentar", "Try again")}
+            onTap={() => void paged.loadNext()}
+          />
+        </p>
+      )}
+    </>
+  );
+}
+
+function openSection(section: SectionSite, page: DataMain, { mediaType }: ShownSection, siteId: string): void {
+  const names = [section.goToGenre, section.genre, section.name];
+  const genreSelected = names.find((name) => name?.trim()) ?? section.name;
+  openGenre({ genreSelected, mediaType, genres: page.genres ?? [], sourceSiteId: siteId });
+}

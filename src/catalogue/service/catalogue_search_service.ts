@@ -1,0 +1,102 @@
+import type { ItemBoxPage } from "../../app/state/app_state_controller.ts";
+import { engineConfiguration, requestEngineData } from "../../content_engine/index.ts";
+import { find } from "../../services/registry.ts";
+import { type CatalogueSite, itemBoxFromJson, itemBoxToJson } from "../../shared/items/index.ts";
+import { isJsonObject } from "../../shared/json/ordered_json.ts";
+import { errorText, log } from "../../shared/log.ts";
+import type { Item, ItemBox } from "../../shared/messages/index.ts";
+import { itemBoxPageFromJson } from "./item_box_page.ts";
+import { TmdbDetails } from "./tmdb_details.ts";
+
+declare module "../../services/registry.ts" {
+  interface Services {
+    catalogueSearchService: CatalogueSearchService;
+  }
+}
+
+const maxPopularSearches = 10;
+
+/** What the catalogue knows of titles, beyond the pages that list them. */
+export class CatalogueSearchService {
+  readonly appState = find("appStateController");
+  readonly engineActions = find("engineActionService");
+  readonly #theme = find("themeService");
+  readonly #details = new TmdbDetails();
+
+  /** In which details are asked for. */
+  get detailsLanguageCode(): string {
+    return this.#theme.locale.value ?? "en";
+  }
+
+  /** The engine's own details; null when it has none. Without a limit unless the caller gives one. */
+  async fetchDataDetails(item: ItemBox, signal?: AbortSignal): Promise<ItemBoxPage | null> {
+    const answer = await requestEngineData(
+      { method: "getDataDetails", args: { itemBox: itemBoxToJson(item) } },
+      signal,
+    );
+    return isJsonObject(answer) ? itemBoxPageFromJson(answer) : null;
+  }
+
+  /** Null for a title without TMDB id. Fails when no answer comes within ten seconds. */
+  async getTmdbDetails({ type, idTmdb }: ItemBox): Promise<Item | null> {
+    if (idTmdb === null) return null;
+    return this.#details.get({ type, id: idTmdb, language: this.detailsLanguageCode }, () => {
+      const passThrough = engineConfiguration.value?.eeuurr ?? null;
+      if (passThrough === null) throw new Error("The engine's configuration has no access to title data.");
+      return passThrough;
+    });
+  }
+
+  /** Adds to the kept details what a page has found out. */
+  updateTmdbDetails(item: Item, change: (item: Item) => Item): void {
+    this.#details.update(item, this.detailsLanguageCode, change);
+  }
+
+  async searchSite(text: string, siteId: string, isTracked: boolean): Promise<ItemBox[]> {
+    return (await this.searchSiteOrNull(text, siteId, isTracked)) ?? [];
+  }
+
+  /** Null when the site gave no usable answer. `isTracked` searches count for the popular ones. */
+  async searchSiteOrNull(
+    text: string,
+    siteId: string,
+    isTracked: boolean,
+    signal?: AbortSignal,
+  ): Promise<ItemBox[] | null> {
+    const args = { filterTerm: withoutDiacritics(text), idSite: siteId, trackSearch: isTracked };
+    const answer = await requestEngineData({ method: "searchInSingleSite", args }, signal);
+    return Array.isArray(answer) ? readableItems(answer) : null;
+  }
+
+  /** At most ten; null asks for those of all sites. */
+  async popularSearches(siteId: string | null, signal?: AbortSignal): Promise<string[]> {
+    const answer = await requestEngineData({ method: "getPopularSearches", args: { idSite: siteId } }, signal);
+    const terms = (Array.isArray(answer) ? answer : []).filter((term) => typeof term === "string" && term.trim());
+    return [...new Set(terms as string[])].slice(0, maxPopularSearches);
+  }
+}
+
+export function searchInSite(site: CatalogueSite, text: string): Promise<ItemBox[]> {
+  return find("catalogueSearchService").searchSite(text, site.id, false);
+}
+
+function withoutDiacritics(text: string): string {
+  return text
+    .normalize("NFD")
+    .replace(/[\u0300-\u036f]/g, "")
+    .normalize("NFC");
+}
+
+/** One result that can't be read doesn't cost the others. */
+function readableItems(values: readonly unknown[]): ItemBox[] {
+  const items = new Map<string, ItemBox>();
+  for (const value of values) {
+    try {
+      const item = itemBoxFromJson(value);
+      if (!items.has(item.id)) items.set(item.id, item);
+    } catch (error) {
+      log(`A search result was left out: ${errorText(error)}`);
+    }
+  }
+  return [...items.values()];
+}
