@@ -1,3 +1,4 @@
+export type { GalleryItem } from "./gallery/gallery_controller.ts";
 export { genreRouteArgs, genreSelectionKey, openGenre } from "./genres/genre_arguments.ts";
 export { HomeController } from "./home/home_controller.ts";
 export { SectionsController, type SectionsState, type ShownPage } from "./sections/sections_controller.ts";

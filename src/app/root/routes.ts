@@ -28,4 +28,9 @@ export const routes: readonly Route[] = [
     transition: "slide",
     load: async () => (await import("../../catalogue/genres/genre_picker_page.tsx")).GenrePickerPage,
   },
+  {
+    pattern: "/gallery",
+    transition: "fade",
+    load: async () => (await import("../../catalogue/gallery/gallery_page.tsx")).GalleryPage,
+  },
 ];

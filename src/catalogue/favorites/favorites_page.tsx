@@ -1,14 +1,120 @@
-import { BookmarkIcon, EmptyState, PageAppBar, PageScaffold, pick } from "../../ui_kit/index.ts";
+import { effect } from "@preact/signals";
+import { useEffect, useState } from "preact/hooks";
+import { usePage } from "../../app/root/page_stack.tsx";
+import { find } from "../../services/registry.ts";
+import type { ItemBox } from "../../shared/messages/index.ts";
+import {
+  BackIcon,
+  BookmarkIcon,
+  EmptyState,
+  ErrorIcon,
+  HistoryIcon,
+  ItemOptionsSheet,
+  MediaGrid,
+  openItem,
+  PageAppBar,
+  PageScaffold,
+  PillButton,
+  pick,
+  RefreshIcon,
+  showBottomSheet,
+  TabBar,
+  TabController,
+  TabView,
+} from "../../ui_kit/index.ts";
+import { type StoredList, StoredTitles, withSiteId } from "./stored_titles.ts";
 
 /** Favourites and history. */
 export function FavoritesPage() {
+  const page = usePage();
+  const state = find("appStateController");
+  const [tabs] = useState(() => new TabController(2));
+  const [favorites] = useState(() => new StoredTitles("favorites"));
+  const [history] = useState(() => new StoredTitles("history"));
+  // Other pages change both lists.
+  useEffect(
+    () =>
+      effect(() => {
+        if (!page.isFront.value) return;
+        void favorites.read();
+        void history.read();
+      }),
+    [page, favorites, history],
+  );
+  const back = (
+    <PillButton look="plain" icon={BackIcon} name={pick("Atrás", "Back")} onTap={() => state.changeTab(0)} />
+  );
+  const labels = [pick("Favoritos", "Favorites"), pick("Historial", "History")];
   return (
-    <PageScaffold appBar={<PageAppBar title={pick("Favoritos", "Favorites")} automaticBack={false} />}>
-      <EmptyState
-        icon={BookmarkIcon}
-        title={pick("No hay favoritos", "No favorites")}
-        text={pick("Aquí estarán los títulos que guardes.", "The titles that you save will be here.")}
-      />
+    <PageScaffold
+      appBar={
+        <PageAppBar
+          automaticBack={false}
+          leading={state.isTv ? undefined : back}
+          title={labels[tabs.index.value]}
+          tabs={<TabBar controller={tabs} labels={labels} icons={[BookmarkIcon, HistoryIcon]} />}
+        />
+      }
+    >
+      <TabView controller={tabs}>
+        {[
+          () => <StoredGrid list="favorites" titles={favorites} />,
+          () => <StoredGrid list="history" titles={history} />,
+        ]}
+      </TabView>
     </PageScaffold>
   );
+}
+
+function StoredGrid({ list, titles }: { readonly list: StoredList; readonly titles: StoredTitles }) {
+  const items = titles.items.value;
+  if (!items && titles.hasFailed.value) {
+    return (
+      <EmptyState icon={ErrorIcon} title={pick("No se pudo leer la lista", "The list could not be read")}>
+        <PillButton
+          look="filled"
+          icon={RefreshIcon}
+          label={pick("Reintentar", "Try again")}
+          onTap={() => void titles.read()}
+        />
+      </EmptyState>
+    );
+  }
+  if (items?.length === 0) return <EmptyList list={list} />;
+  // On a TV the key already acts when it goes down.
+  const canHold = list === "history" && !find("appStateController").isTv;
+  return (
+    <MediaGrid
+      postersOnly
+      items={items ?? []}
+      isLoading={!items}
+      viewKey={list}
+      onItem={(item) => openItem(withSiteId(item))}
+      onLongPress={canHold ? (item) => void showHistoryOptions(item, titles) : undefined}
+    />
+  );
+}
+
+function EmptyList({ list }: { readonly list: StoredList }) {
+  return list === "favorites" ? (
+    <EmptyState
+      icon={BookmarkIcon}
+      title={pick("No hay favoritos", "No favorites")}
+      text={pick("Aquí estarán los títulos que guardes.", "The titles that you save will be here.")}
+    />
+  ) : (
+    <EmptyState
+      icon={HistoryIcon}
+      title={pick("No hay historial", "No history")}
+      text={pick("Aquí estará lo que hayas visto.", "What you have watched will be here.")}
+    />
+  );
+}
+
+async function showHistoryOptions(item: ItemBox, history: StoredTitles): Promise<void> {
+  await showBottomSheet({
+    label: item.title,
+    content: ({ close }) => <ItemOptionsSheet item={withSiteId(item)} historyId={item.id} close={close} />,
+  }).result;
+  await history.read();
 }

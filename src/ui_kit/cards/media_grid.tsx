@@ -31,6 +31,8 @@ export interface MediaGridProps {
   readonly onEndNear?: () => void;
   /** Accessible name of the list. */
   readonly label?: string;
+  /** Episodes too are shown by their posters, for a list in which they stand among films and series. */
+  readonly postersOnly?: boolean;
 }
 
 export function MediaGrid(props: MediaGridProps) {
@@ -48,7 +50,7 @@ function GridView(props: MediaGridProps & { readonly items: readonly ItemBox[] }
   const scroller = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLDivElement>(null);
   const width = useWidth(list, !isRow);
-  const isEpisodes = items[0]?.type === "episode";
+  const isEpisodes = !props.postersOnly && items[0]?.type === "episode";
   const tiles = isRow ? rowTiles(isEpisodes) : gridTiles(isEpisodes, width);
   const count = items.length + (isLoading ? (isRow ? skeletons : Math.max(tiles.columns * 2, 1)) : 0);
   const lines = isRow ? count : Math.ceil(count / tiles.columns);
@@ -63,7 +65,7 @@ function GridView(props: MediaGridProps & { readonly items: readonly ItemBox[] }
     if (isEndNear) onEndNear?.();
   }, [isEndNear, items.length]);
 
-  const cards = useCards(props, tiles, isRow);
+  const cards = useCards(props, tiles, isRow, isEpisodes);
   const shown = new Set<number>();
   const show = (first: number, end: number) => {
     for (let line = Math.max(0, first); line < Math.min(lines, end); line++) shown.add(line);
@@ -124,7 +126,12 @@ function GridView(props: MediaGridProps & { readonly items: readonly ItemBox[] }
 }
 
 /** The same card for the same title as long as nothing about it changes, so that scrolling only draws new ones. */
-function useCards(props: MediaGridProps & { readonly items: readonly ItemBox[] }, tiles: Tiles, isRow: boolean) {
+function useCards(
+  props: MediaGridProps & { readonly items: readonly ItemBox[] },
+  tiles: Tiles,
+  isRow: boolean,
+  isEpisodes: boolean,
+) {
   const { items } = props;
   const latest = useRef(props);
   latest.current = props;
@@ -155,7 +162,7 @@ function useCards(props: MediaGridProps & { readonly items: readonly ItemBox[] }
       onTap: () => (latest.current.onItem ?? openItem)(item),
       onLongPress: props.onLongPress ? () => latest.current.onLongPress?.(item) : null,
     };
-    if (item.type !== "episode") return <PosterCard key={item.id} {...shared} width={tiles.width} style={style} />;
+    if (!isEpisodes) return <PosterCard key={item.id} {...shared} width={tiles.width} style={style} />;
     const size = { width: px(tiles.width), height: px(tiles.height) };
     return <MediaListCard key={item.id} {...shared} style={{ ...style, ...size }} />;
   }
