@@ -2,6 +2,13 @@ import http, { type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { byteReaderFor } from "./byte_reader.ts";
 import { MediaFault } from "./media_fault.ts";
+import type {
+  PreparedMedia,
+  PrepareOptions,
+  Registration,
+  RenewalOutcome,
+  SourceDescription,
+} from "../../src/shared/media_service/index.ts";
 import type { MediaInfo, SubtitleCues } from "./media_info.ts";
 import { playsDirectly, treatmentsFor } from "./playback/browser_support.ts";
 import { CLASSIFIED_BYTES, classify } from "./playback/classify.ts";
@@ -9,11 +16,10 @@ import { serveConversionFile } from "./playback/conversion_files.ts";
 import { Playback } from "./playback/playback.ts";
 import { askOrigin, closeIdleConnections, type OriginLimits } from "./relay/origin_request.ts";
 import { answerFault, Relay } from "./relay/relay.ts";
-import { type RegisteredSource, type SourceDescription, SourceRegistry } from "./source_registry.ts";
+import { type RegisteredSource, SourceRegistry } from "./source_registry.ts";
 
 export { MediaFault, type MediaFaultCode } from "./media_fault.ts";
 export type * from "./media_info.ts";
-export type { SourceDescription } from "./source_registry.ts";
 
 export type MediaServiceOptions = {
   /** Whether a file may be played. Asked anew for every request. */
@@ -21,30 +27,6 @@ export type MediaServiceOptions = {
   log(text: string): void;
   limits?: Partial<OriginLimits>;
 };
-
-/** `path` is to be asked for on the host's own port. */
-export type Registration = { token: string; path: string };
-
-export type PrepareOptions = {
-  /** Codec strings that the browser says it decodes. */
-  canPlay: readonly string[];
-  /** Where playback will begin: the first segments are made while the player still starts. */
-  startMs?: number;
-  /** The track that sounds first. */
-  audioIndex?: number;
-};
-
-export type PreparedMedia = {
-  /** `direct`: the file itself, or a playlist for the adaptive player. The others are made here, as HLS. */
-  mode: "direct" | "remux" | "transcode";
-  path: string;
-  mimeType: string;
-  durationMs: number;
-  media: MediaInfo;
-};
-
-/** The text that the renewal of a running medium answers with; "incompatible" is followed by a reason. */
-export type RenewalOutcome = "applied" | "unchanged" | "failed" | `incompatible: ${string}`;
 
 const PREFIX = "/media/";
 const REFUSED = new Set([401, 403, 410]);

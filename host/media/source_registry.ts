@@ -1,14 +1,6 @@
 import { randomBytes } from "node:crypto";
+import type { SourceDescription } from "../../src/shared/media_service/index.ts";
 import type { MediaFault } from "./media_fault.ts";
-
-export type SourceDescription = {
-  /** An http or https address for `network`, a path or file address for `file`. */
-  url: string;
-  headers?: Record<string, string>;
-  kind: "network" | "file";
-  /** What the source is expected to be, such as a file extension. `licence` also lets POST requests through. */
-  contentHint?: string;
-};
 
 export type RegisteredSource = SourceDescription & {
   readonly token: string;

@@ -2,10 +2,10 @@ import {
   AV_NOPTS_VALUE,
   AVDISCARD_ALL,
   AVDISCARD_DEFAULT,
-  AVMEDIA_TYPE_AUDIO,
-  AVMEDIA_TYPE_VIDEO,
   AVERROR_EOF,
   AVERROR_EXIT,
+  AVMEDIA_TYPE_AUDIO,
+  AVMEDIA_TYPE_VIDEO,
   AVSEEK_FLAG_BACKWARD,
 } from "node-av/constants";
 import { Dictionary, FFmpegError, FormatContext, Packet, type Stream } from "node-av/lib";

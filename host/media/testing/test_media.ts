@@ -1,0 +1,211 @@
+import { FilterAPI } from "node-av/api";
+import {
+  AV_CHANNEL_LAYOUT_STEREO,
+  AV_CODEC_FLAG_GLOBAL_HEADER,
+  AV_CODEC_ID_HDMV_PGS_SUBTITLE,
+  AV_CODEC_ID_SUBRIP,
+  AV_PICTURE_TYPE_NONE,
+  AV_PIX_FMT_YUV420P,
+  AV_PKT_FLAG_KEY,
+  AV_SAMPLE_FMT_FLTP,
+  type AVCodecID,
+  AVMEDIA_TYPE_SUBTITLE,
+  type FFVideoEncoder,
+} from "node-av/constants";
+import {
+  Codec,
+  CodecContext,
+  CodecParameters,
+  Dictionary,
+  FFmpegError,
+  FormatContext,
+  Frame,
+  InputFormat,
+  Packet,
+  Rational,
+} from "node-av/lib";
+import { openDecoder } from "../converter/outputs/coding.ts";
+
+export type TestMedia = {
+  path: string;
+  seconds: number;
+  video: { codec: "libx264" | "libx265"; options?: Record<string, string | number> };
+  audio: { codec: "aac" | "ac3"; language: string }[];
+  /** Texts that show for a second each, one every two seconds. */
+  texts?: boolean;
+  /** Pictures likewise, as on Blu-ray discs. */
+  pictures?: boolean;
+};
+
+type Track = { parameters: CodecParameters; timeBase: Rational; packets: Packet[]; language?: string };
+
+export const FRAMES_A_SECOND = 25;
+const MILLISECONDS = new Rational(1, 1000);
+
+/** Writes a small film of moving test pictures and a tone for each audio track. */
+export async function makeTestMedia(media: TestMedia): Promise<string> {
+  const tracks = [
+    await encodeTrack(`testsrc2=s=320x180:r=${FRAMES_A_SECOND}:d=${media.seconds}`, media.video.codec, {
+      g: 50,
+      bf: 2,
+      preset: "ultrafast",
+      ...media.video.options,
+    }),
+  ];
+  for (const [index, { codec, language }] of media.audio.entries()) {
+    const sound = `sine=f=${440 * (index + 1)}:r=48000:d=${media.seconds}`;
+    tracks.push({ ...(await encodeTrack(sound, codec, {})), language });
+  }
+  const starts = Array.from({ length: Math.floor(media.seconds / 2) }, (_, index) => index * 2000 + 500);
+  if (media.texts) {
+    const packets = starts.map((start, index) => packetOf(Buffer.from(`<i>Line</i> ${index + 1}`), start, 1000));
+    tracks.push({
+      parameters: subtitleParameters(AV_CODEC_ID_SUBRIP),
+      timeBase: MILLISECONDS,
+      packets,
+      language: "spa",
+    });
+  }
+  if (media.pictures) {
+    const packets = starts.flatMap((start) => [
+      packetOf(pgsPicture(true), start, 0),
+      packetOf(pgsPicture(false), start + 1000, 0),
+    ]);
+    const parameters = subtitleParameters(AV_CODEC_ID_HDMV_PGS_SUBTITLE);
+    tracks.push({ parameters, timeBase: MILLISECONDS, packets, language: "eng" });
+  }
+  await write(media.path, tracks);
+  return media.path;
+}
+
+async function encodeTrack(
+  source: string,
+  codecName: string,
+  options: Record<string, string | number>,
+): Promise<Track> {
+  const input = new FormatContext();
+  input.allocContext();
+  FFmpegError.throwIfError(await input.openInput(source, InputFormat.findInputFormat("lavfi"), null), source);
+  const stream = input.streams[0]!;
+  using decoder = await openDecoder(stream);
+  const codec = Codec.findEncoderByName(codecName as FFVideoEncoder)!;
+  using encoder = new CodecContext();
+  encoder.allocContext3(codec);
+  const { codecpar, timeBase } = stream;
+  encoder.timeBase = timeBase;
+  encoder.width = codecpar.width;
+  encoder.height = codecpar.height;
+  if (codecpar.width > 0) encoder.pixelFormat = AV_PIX_FMT_YUV420P;
+  else {
+    encoder.sampleFormat = AV_SAMPLE_FMT_FLTP;
+    encoder.sampleRate = codecpar.sampleRate;
+    encoder.channelLayout = AV_CHANNEL_LAYOUT_STEREO;
+  }
+  encoder.setFlags(AV_CODEC_FLAG_GLOBAL_HEADER);
+  FFmpegError.throwIfError(await encoder.open2(codec, Dictionary.fromObject(options)), codecName);
+
+  const packets: Packet[] = [];
+  using raw = new Packet();
+  raw.alloc();
+  using frame = new Frame();
+  frame.alloc();
+  const encode = async (picture: Frame | null) => {
+    FFmpegError.throwIfError(await encoder.sendFrame(picture), codecName);
+    for (;;) {
+      const packet = new Packet();
+      packet.alloc();
+      if ((await encoder.receivePacket(packet)) < 0) return packet.free();
+      packets.push(packet);
+    }
+  };
+  const shape =
+    codecpar.width > 0
+      ? "format=yuv420p"
+      : `aformat=sample_fmts=fltp:channel_layouts=stereo,asetnsamples=n=${encoder.frameSize}`;
+  using filter = FilterAPI.create(shape);
+  const encodeFiltered = async () => {
+    for (let next = await filter.receive(); next instanceof Frame; next = await filter.receive()) {
+      next.pictType = AV_PICTURE_TYPE_NONE;
+      await encode(next);
+      next.free();
+    }
+  };
+  while ((await input.readFrame(raw)) >= 0) {
+    await decoder.sendPacket(raw);
+    raw.unref();
+    while ((await decoder.receiveFrame(frame)) >= 0) {
+      frame.timeBase = timeBase;
+      await filter.process(frame);
+      await encodeFiltered();
+    }
+  }
+  await filter.process(null);
+  await encodeFiltered();
+  await encode(null);
+  const parameters = new CodecParameters();
+  parameters.alloc();
+  FFmpegError.throwIfError(parameters.fromContext(encoder), "parameters");
+  await input.closeInput();
+  return { parameters, timeBase, packets };
+}
+
+function subtitleParameters(codec: AVCodecID): CodecParameters {
+  const parameters = new CodecParameters();
+  parameters.alloc();
+  parameters.codecType = AVMEDIA_TYPE_SUBTITLE;
+  parameters.codecId = codec;
+  return parameters;
+}
+
+function packetOf(data: Buffer, startMs: number, durationMs: number): Packet {
+  const packet = new Packet();
+  packet.alloc();
+  packet.data = data;
+  packet.flags = AV_PKT_FLAG_KEY;
+  packet.pts = BigInt(startMs);
+  packet.dts = packet.pts;
+  packet.duration = BigInt(durationMs);
+  return packet;
+}
+
+/** An opaque red rectangle of 20 by 4 at 150,100 in a picture of 320 by 180, or nothing. */
+function pgsPicture(shows: boolean): Buffer {
+  const segment = (type: number, ...bytes: number[]) => [type, bytes.length >> 8, bytes.length & 255, ...bytes];
+  const place = [0, 0, 0, 0, 0, 150, 0, 100];
+  const line = [0, 0x80 | 20, 1, 0, 0];
+  const points = [...line, ...line, ...line, ...line];
+  const head = [1, 64, 0, 180, 0x10, 0, 0, 0x80, 0, 0];
+  return Buffer.from([
+    ...segment(0x16, ...head, ...(shows ? [1, ...place] : [0])),
+    ...(shows ? segment(0x14, 0, 0, 1, 81, 240, 90, 255) : []),
+    ...(shows ? segment(0x15, 0, 0, 0, 0xc0, 0, 0, points.length + 4, 0, 20, 0, 4, ...points) : []),
+    ...segment(0x80),
+  ]);
+}
+
+async function write(path: string, tracks: Track[]): Promise<void> {
+  const output = new FormatContext();
+  FFmpegError.throwIfError(output.allocOutputContext2(null, null, path), path);
+  for (const { parameters, timeBase, language } of tracks) {
+    const stream = output.newStream();
+    FFmpegError.throwIfError(parameters.copy(stream.codecpar), "parameters");
+    stream.codecpar.codecTag = 0;
+    stream.timeBase = timeBase;
+    if (language !== undefined) stream.metadata = Dictionary.fromObject({ language });
+  }
+  FFmpegError.throwIfError(await output.openOutput(), path);
+  FFmpegError.throwIfError(await output.writeHeader(null), path);
+  const seconds = (packet: Packet, { timeBase }: Track) => (Number(packet.dts) * timeBase.num) / timeBase.den;
+  const queue = tracks.flatMap((track, index) =>
+    track.packets.map((packet) => ({ packet, index, at: seconds(packet, track) })),
+  );
+  for (const { packet, index } of queue.sort((a, b) => a.at - b.at)) {
+    packet.streamIndex = index;
+    packet.rescaleTs(tracks[index]!.timeBase, output.streams[index]!.timeBase);
+    FFmpegError.throwIfError(await output.interleavedWriteFrame(packet), path);
+    packet.free();
+  }
+  FFmpegError.throwIfError(await output.writeTrailer(), path);
+  await output.closeOutput();
+  output.freeContext();
+}
