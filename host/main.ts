@@ -1,6 +1,7 @@
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { createChannels } from "./channels/index.ts";
+import { attachMediaChannel } from "./channels/media.ts";
 import { readPackageFacts } from "./channels/package_facts.ts";
 import { createHostCore } from "./core/index.ts";
 import { takeDataFolder } from "./data_folder.ts";
@@ -81,10 +82,12 @@ function serveParts({ dataFolder, settings, log }: HostOptions, add: (part: { cl
       const link = core.connect((frame) => peer.sendCore(frame));
       peer.handle("settings", { get: () => settingsForPage(settings) });
       const detach = channels.attach(peer);
+      const detachMedia = attachMediaChannel(peer, media, channels.resolvePath);
       return {
         receiveCore: (frame) => link.receive(frame),
         close() {
           detach();
+          detachMedia();
           link.close();
         },
       };

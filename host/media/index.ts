@@ -1,7 +1,5 @@
 import http, { type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
-import { byteReaderFor } from "./byte_reader.ts";
-import { MediaFault } from "./media_fault.ts";
 import type {
   PreparedMedia,
   PrepareOptions,
@@ -9,6 +7,8 @@ import type {
   RenewalOutcome,
   SourceDescription,
 } from "../../src/shared/media_service/index.ts";
+import { byteReaderFor } from "./byte_reader.ts";
+import { MediaFault } from "./media_fault.ts";
 import type { MediaInfo, SubtitleCues } from "./media_info.ts";
 import { playsDirectly, treatmentsFor } from "./playback/browser_support.ts";
 import { CLASSIFIED_BYTES, classify } from "./playback/classify.ts";
@@ -199,6 +199,11 @@ export class MediaService {
       answerFault(response, fault);
     }
     return true;
+  }
+
+  /** The processes at work, for measurements. */
+  converterPids(): number[] {
+    return [...this.#playbacks.values()].flatMap(({ playback }) => playback.pid ?? []);
   }
 
   async close(): Promise<void> {

@@ -4,6 +4,8 @@ export const channelNames = {
   appUpdate: "lumora/app_update",
   files: "lumora/files",
   folders: "lumora/folders",
+  /** The host's media service, used by the players in the page. */
+  media: "lumora/media",
   nativeUtilities: "lumora/native_utilities",
   player: "tarvix_channel",
   preferences: "lumora/preferences",

@@ -1,0 +1,68 @@
+import { fileURLToPath } from "node:url";
+import { channelNames } from "../../src/shared/channel_names.ts";
+import { type ChannelPeer, PlatformError } from "../../src/shared/host_protocol/index.ts";
+import type { MediaCalls, OriginRefusal, SourceDescription } from "../../src/shared/media_service/index.ts";
+import { MediaFault, type MediaService } from "../media/index.ts";
+
+type MediaHandlers = {
+  [K in keyof MediaCalls]: (args: MediaCalls[K]["args"]) => Promise<MediaCalls[K]["result"]>;
+};
+
+let lastPage = 0;
+
+/**
+ * Lets a page use the media service until the answered function is called, which frees all that the page registered.
+ * `resolvePath` gives the real path of a file that the page may use, and refuses the others.
+ */
+export function attachMediaChannel(
+  peer: ChannelPeer,
+  media: MediaService,
+  resolvePath: (path: string) => Promise<string>,
+): () => void {
+  const page = `page ${++lastPage}: `;
+  const owners = new Set<string>();
+  const release = (owner: string) => media.releaseOwner(page + owner);
+
+  const handlers: MediaHandlers = {
+    async register({ owner, source, isMedium }) {
+      const found = source.kind === "file" ? await withRealPath(source, resolvePath) : source;
+      owners.add(owner);
+      const registration = media.registerFor(page + owner, found);
+      if (isMedium) {
+        const { token } = registration;
+        media.onOriginStatus(token, (status) =>
+          peer.emit(channelNames.media, { token, status } satisfies OriginRefusal),
+        );
+      }
+      return registration;
+    },
+    async release({ owner }) {
+      owners.delete(owner);
+      await release(owner);
+      return null;
+    },
+    renew: ({ token, url, headers }) => media.renew(token, { url, headers }),
+    prepare: ({ token, options }) => media.prepare(token, options),
+    fault: async ({ token }) => media.faultOf(token)?.code ?? null,
+    cues: ({ token, index, fromMs, toMs }) => media.cues(token, index, fromMs, toMs),
+    thumbnail: ({ token, positionMs, width }) => media.thumbnail(token, positionMs, width),
+  };
+  const guarded = Object.entries(handlers).map(([name, handler]) => [
+    name,
+    (args: never) => (handler as (args: never) => Promise<unknown>)(args).catch(throwNamed),
+  ]);
+  const detach = peer.handle(channelNames.media, Object.fromEntries(guarded));
+  return () => {
+    detach();
+    for (const owner of owners) void release(owner);
+  };
+}
+
+async function withRealPath(source: SourceDescription, resolvePath: (path: string) => Promise<string>) {
+  const path = source.url.startsWith("file:") ? fileURLToPath(source.url) : source.url;
+  return { ...source, url: await resolvePath(path) };
+}
+
+function throwNamed(error: unknown): never {
+  throw error instanceof MediaFault ? new PlatformError(error.code, error.message) : error;
+}

@@ -1,0 +1,55 @@
+import type { MediaFaultCode } from "./media_fault_code.ts";
+import type { MediaInfo, SubtitleCues } from "./media_info.ts";
+
+export type SourceDescription = {
+  /** An http or https address for `network`, a path, "content://" name or file address for `file`. */
+  url: string;
+  headers?: Record<string, string>;
+  kind: "network" | "file";
+  /** What the source is expected to be, such as a file extension. `licence` also lets POST requests through. */
+  contentHint?: string;
+};
+
+/** `path` is to be asked for on the host's own port. */
+export type Registration = { token: string; path: string };
+
+export type PrepareOptions = {
+  /** Codec strings that the browser says it decodes. */
+  canPlay: readonly string[];
+  /** Where playback will begin: the first segments are made while the player still starts. */
+  startMs?: number;
+  /** The track that sounds first. */
+  audioIndex?: number;
+};
+
+export type PreparedMedia = {
+  /** `direct`: the file itself, or a playlist for the adaptive player. The others are made by the host, as HLS. */
+  mode: "direct" | "remux" | "transcode";
+  path: string;
+  mimeType: string;
+  durationMs: number;
+  media: MediaInfo;
+};
+
+/** The text that the renewal of a running medium answers with; "incompatible" is followed by a reason. */
+export type RenewalOutcome = "applied" | "unchanged" | "failed" | `incompatible: ${string}`;
+
+/** What the page asks of the host's media service. A refusal is a `PlatformError` whose code is a `MediaFaultCode`. */
+export type MediaCalls = {
+  /**
+   * Sources of one owner are freed together. `isMedium`: what is played itself, not one of the parts that a playlist
+   * names; only then are refusals of its origin told.
+   */
+  register: { args: { owner: string; source: SourceDescription; isMedium: boolean }; result: Registration };
+  release: { args: { owner: string }; result: null };
+  renew: { args: { token: string; url: string; headers: Record<string, string> }; result: RenewalOutcome };
+  prepare: { args: { token: string; options: PrepareOptions }; result: PreparedMedia };
+  /** The last failure to read a source; null while all is well. */
+  fault: { args: { token: string }; result: MediaFaultCode | null };
+  cues: { args: { token: string; index: number; fromMs: number; toMs: number }; result: SubtitleCues };
+  /** A small JPEG of the picture near a position. */
+  thumbnail: { args: { token: string; positionMs: number; width: number }; result: Uint8Array };
+};
+
+/** Told whenever the origin of a source answers 401, 403 or 410, in mid-play too. */
+export type OriginRefusal = { token: string; status: number };
