@@ -78,7 +78,7 @@ export function SettingsRadioRow<T extends string | number>(props: SettingsRadio
   );
 }
 
-/** A title with a control of its own at the end. */
+/** A title with a control of its own at the end. As a group it is as wide as the page: arrow keys find the control. */
 export function SettingsControlRow({
   title,
   children,
@@ -87,7 +87,7 @@ export function SettingsControlRow({
   readonly children: ComponentChildren;
 }) {
   return (
-    <div class="settings-row settings-row--control">
+    <div class="settings-row" data-focus-group="nearest">
       <span class="settings-row__text settings-row__title">{title}</span>
       {children}
     </div>

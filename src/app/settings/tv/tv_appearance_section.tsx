@@ -1,6 +1,6 @@
 import { find } from "../../../services/registry.ts";
 import { type AppLocale, BrightnessIcon, DarkModeIcon, pick } from "../../../ui_kit/index.ts";
-import { TvGroup, TvRadioGroup, TvSection } from "./tv_group.tsx";
+import { TvGroup, TvRadioGroup, TvSection, TvTileRow } from "./tv_group.tsx";
 import { TvThemeStrip } from "./tv_theme_strip.tsx";
 import { TvTile, TvTileContent } from "./tv_tile.tsx";
 
@@ -10,7 +10,9 @@ export function TvAppearanceSection() {
       <TvGroup title={`${pick("Esquema de color", "Color scheme")}:`}>
         <TvThemeStrip />
       </TvGroup>
-      <DarkThemeTile />
+      <TvTileRow>
+        <DarkThemeTile />
+      </TvTileRow>
       <TvRadioGroup<AppLocale>
         title={pick("Idioma", "Language")}
         tile={{ width: 180, height: 50, zoom: 1.04 }}

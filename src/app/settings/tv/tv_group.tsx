@@ -36,6 +36,15 @@ export function TvGroup({ title, note, children }: TvGroupProps) {
   );
 }
 
+/** Tiles beside each other. As wide as the page, so that arrow keys never pass it by. */
+export function TvTileRow({ children }: { readonly children: ComponentChildren }) {
+  return (
+    <div class="tv-group__tiles" data-focus-group="nearest">
+      {children}
+    </div>
+  );
+}
+
 interface TvRadioGroupProps<T> extends Omit<TvGroupProps, "children"> {
   readonly title: string;
   /** Measures of one tile, and its scale while focused. */

@@ -3,7 +3,7 @@ import { find } from "../../../services/registry.ts";
 import { HelpIcon, InfoIcon, pick } from "../../../ui_kit/index.ts";
 import { AboutPage, openUriExternally } from "../../about/index.ts";
 import { loadAppVersionInfo } from "../../update/app_version.ts";
-import { TvSection } from "./tv_group.tsx";
+import { TvSection, TvTileRow } from "./tv_group.tsx";
 import { TvTile, TvTileContent } from "./tv_tile.tsx";
 
 export function TvHelpSection() {
@@ -12,12 +12,16 @@ export function TvHelpSection() {
     void navigator.push(() => <AboutPage versionLoader={loadAppVersionInfo} linkOpener={openUriExternally} tvMode />);
   return (
     <TvSection title={pick("Ayuda", "Help")}>
-      <TvTile width={300} height={55} zoom={1.04} onTap={() => void navigator.push(TvHelpPage)}>
-        <TvTileContent icon={HelpIcon} text={pick("Ayuda", "Help")} />
-      </TvTile>
-      <TvTile width={300} height={55} zoom={1.04} onTap={openAbout}>
-        <TvTileContent icon={InfoIcon} text={pick("Acerca de", "About")} />
-      </TvTile>
+      <TvTileRow>
+        <TvTile width={300} height={55} zoom={1.04} onTap={() => void navigator.push(TvHelpPage)}>
+          <TvTileContent icon={HelpIcon} text={pick("Ayuda", "Help")} />
+        </TvTile>
+      </TvTileRow>
+      <TvTileRow>
+        <TvTile width={300} height={55} zoom={1.04} onTap={openAbout}>
+          <TvTileContent icon={InfoIcon} text={pick("Acerca de", "About")} />
+        </TvTile>
+      </TvTileRow>
     </TvSection>
   );
 }

@@ -2,7 +2,7 @@ import { useEffect } from "preact/hooks";
 import { find } from "../../../services/registry.ts";
 import { DeleteSweepIcon, pick } from "../../../ui_kit/index.ts";
 import { type ClearableList, clearLabel, requestFavHistCounts } from "../cache_cleanup_controller.ts";
-import { TvGroup, TvSection } from "./tv_group.tsx";
+import { TvGroup, TvSection, TvTileRow } from "./tv_group.tsx";
 import { TvTile, TvTileContent } from "./tv_tile.tsx";
 
 export function TvMaintenanceSection() {
@@ -16,10 +16,10 @@ export function TvMaintenanceSection() {
           "Remove items from local lists to optimize or free up space.",
         )}
       >
-        <div class="tv-group__tiles">
+        <TvTileRow>
           <ClearTile list="favs" />
           <ClearTile list="hist" />
-        </div>
+        </TvTileRow>
       </TvGroup>
     </TvSection>
   );

@@ -11,7 +11,7 @@ import {
 } from "../../options/player_engine.ts";
 import { confirmRestoreVideoOptions } from "../../options/restore_video_options.ts";
 import { setOption, videoOptions, volumeBoostLabel, volumeBoosts } from "../../options/video_options.ts";
-import { TvRadioGroup, TvSection } from "./tv_group.tsx";
+import { TvRadioGroup, TvSection, TvTileRow } from "./tv_group.tsx";
 import { TvTile, TvTileContent } from "./tv_tile.tsx";
 
 export function TvVideoSection() {
@@ -19,13 +19,13 @@ export function TvVideoSection() {
   useEffect(() => void loadPlayerEngine(), []);
   return (
     <TvSection title={pick("Opciones de video", "Video options")}>
-      <div class="tv-group__tiles">
+      <TvTileRow>
         <OptionSwitch
           text={pick("Continuar desde la última posición", "Continue from the last position")}
           option={videoOptions.seekOpt}
         />
         <OptionSwitch text={pick("Mostrar opciones de video", "Show video options")} option={videoOptions.choiceOpt} />
-      </div>
+      </TvTileRow>
       <TvRadioGroup
         title={pick("Forzar calidad al reproducir (si está disponible)", "Force playback quality (when available)")}
         tile={{ width: 135, height: 50, zoom: 1.05 }}
@@ -55,9 +55,11 @@ export function TvVideoSection() {
         value={state.defaultVolumeBoost.value}
         onChange={(boost) => setOption(videoOptions.defaultVolumeBoost, boost)}
       />
-      <TvTile width={360} height={55} zoom={1.03} onTap={() => void confirmRestoreVideoOptions()}>
-        <TvTileContent icon={RestartIcon} text={pick("Restablecer opciones de video", "Restore video options")} />
-      </TvTile>
+      <TvTileRow>
+        <TvTile width={360} height={55} zoom={1.03} onTap={() => void confirmRestoreVideoOptions()}>
+          <TvTileContent icon={RestartIcon} text={pick("Restablecer opciones de video", "Restore video options")} />
+        </TvTile>
+      </TvTileRow>
     </TvSection>
   );
 }
