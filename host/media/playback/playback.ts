@@ -58,6 +58,10 @@ export class Playback {
     return this.#plan;
   }
 
+  get pid(): number | undefined {
+    return this.#process?.alive ? this.#process.pid : undefined;
+  }
+
   get media(): MediaInfo | null {
     return this.#media;
   }

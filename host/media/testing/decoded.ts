@@ -1,0 +1,14 @@
+import { Decoder, Demuxer } from "node-av/api";
+
+/** Decodes a whole track and tells when each of its frames begins, in milliseconds and in order. */
+export async function frameTimes(file: Buffer): Promise<number[]> {
+  await using input = await Demuxer.open(file);
+  const stream = input.streams[0]!;
+  using decoder = await Decoder.create(stream);
+  const { num, den } = stream.timeBase;
+  const times: number[] = [];
+  for await (using frame of decoder.frames(input.packets(stream.index))) {
+    if (frame) times.push((Number(frame.pts) * num * 1000) / den);
+  }
+  return times.sort((a, b) => a - b);
+}

@@ -1,0 +1,33 @@
+import http, { type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { createMediaService, type MediaServiceOptions } from "../index.ts";
+
+export type Answer = (request: IncomingMessage, response: ServerResponse) => void;
+
+export async function listen(answer: Answer) {
+  const server = http.createServer(answer);
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  return {
+    origin,
+    connections: () => new Promise<number>((resolve) => server.getConnections((_, count) => resolve(count))),
+    [Symbol.asyncDispose]: async () => {
+      server.closeAllConnections();
+      await new Promise((resolve) => server.close(resolve));
+    },
+  };
+}
+
+/** The media service behind a server, as the page reaches it. */
+export async function serveMedia(options: Partial<MediaServiceOptions> = {}) {
+  const media = createMediaService({ allowFile: () => true, log: () => {}, ...options });
+  const server = await listen((request, response) => void media.handle(request, response));
+  return {
+    media,
+    get: (path: string, headers: Record<string, string> = {}) => fetch(server.origin + path, { headers }),
+    [Symbol.asyncDispose]: async () => {
+      await media.close();
+      await server[Symbol.asyncDispose]();
+    },
+  };
+}
