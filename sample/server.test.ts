@@ -12,7 +12,7 @@ let world: SampleWorld;
 
 beforeAll(async () => {
   dataDir = await mkdtemp(join(tmpdir(), "sample-world-"));
-  world = await startSampleWorld({ port: 0, dataDir });
+  world = await startSampleWorld({ port: 0, dataDir, makeMediaAhead: false });
 });
 afterAll(async () => {
   await world.close();

@@ -33,14 +33,17 @@ export type SampleOptions = {
   dataDir: string;
   /** The update that the signed entry offers; none unless asked for. */
   updateOffer?: UpdateOffer;
+  /** Whether films are made before somebody wants them; true unless told otherwise. */
+  makeMediaAhead?: boolean;
 };
 
-export async function startSampleWorld({ port, dataDir, updateOffer = "none" }: SampleOptions): Promise<SampleWorld> {
+export async function startSampleWorld(options: SampleOptions): Promise<SampleWorld> {
+  const { port, dataDir, updateOffer = "none", makeMediaAhead = true } = options;
   const [engineKey, updateKey] = await Promise.all([
     loadOrMakeKey(join(dataDir, "keys", "engine.pem")),
     loadOrMakeKey(join(dataDir, "keys", "update.pem")),
   ]);
-  const media = mediaRoutes(dataDir);
+  const media = mediaRoutes(dataDir, { makeAhead: makeMediaAhead });
 
   const server = createServer((request, response) => {
     answer(request, response).catch((error) => {

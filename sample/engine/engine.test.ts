@@ -2,6 +2,7 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
+import { mediaCatalogue } from "../media/index.ts";
 import { type SampleWorld, startSampleWorld } from "../server.ts";
 import { runEngineScript } from "./engine_sandbox.ts";
 
@@ -30,7 +31,7 @@ let listening: boolean;
 
 beforeAll(async () => {
   dataDir = await mkdtemp(join(tmpdir(), "sample-engine-"));
-  world = await startSampleWorld({ port: 0, dataDir });
+  world = await startSampleWorld({ port: 0, dataDir, makeMediaAhead: false });
 });
 afterAll(async () => {
   await world.close();
@@ -215,8 +216,8 @@ describe("search", () => {
 describe("playing", () => {
   it("offers three sources of one film, the first of which is dead", async () => {
     const options = await optionsFor(await find("siete llaves"));
-    const answers = await Promise.all(options.map((option) => fetch(option.url!, { method: "HEAD" })));
-    expect(answers.map((answer) => answer.ok)).toEqual([false, true, true]);
+    expect(options.map((option) => isClip(option.url))).toEqual([false, true, true]);
+    expect((await fetch(options[0]!.url!)).status).toBe(404);
   });
 
   it("gives every title something to play, in all the ways there are", async () => {
@@ -249,7 +250,7 @@ describe("playing", () => {
     expect(first!.url).toBeUndefined();
     const [second] = (await resolve({ ...first, url: null })) as Option[];
     expect(second).toMatchObject({ isCaducable: true, renewal: { refreshAfterSeconds: 480, ttlSeconds: 600 } });
-    expect((await fetch(second!.url!, { method: "HEAD" })).ok).toBe(true);
+    expect(second!.url).toMatch(/\/media\/expiring\/sierra\.mp4\?until=\d+/);
   });
 
   it.each([
@@ -272,7 +273,7 @@ describe("playing", () => {
 
   it("finds the video behind a trailer's page, and nothing on a page without one", async () => {
     const trailer = (await call("loadLinksByUrl", { url: `${world.url}/watch?v=fm-5001-a` })) as { file: string };
-    expect((await fetch(trailer.file, { method: "HEAD" })).ok).toBe(true);
+    expect(isClip(trailer.file)).toBe(true);
     expect(await call("loadLinksByUrl", { url: `${world.url}/pages/about` })).toBeNull();
   });
 
@@ -281,5 +282,8 @@ describe("playing", () => {
     expect(link).toMatchObject({ url: expect.stringMatching(/^https:.*V%C3%A9rtice$/) });
   });
 });
+
+/** Whether there is such a film; asking for it would have it made. */
+const isClip = (url: string | undefined) => mediaCatalogue.some((clip) => url === `${world.url}${clip.path}`);
 
 const slugOf = (item: Item) => Object.values(item.idProvPairsSlug as Record<string, string>)[0];

@@ -15,6 +15,7 @@ function optionOf(source, site, item) {
     label: source.server,
     nameExtractor: source.server,
     image: item.posterPath ? `${worldUrl}/t/p/w500${item.posterPath}` : item.imageUrl,
+    isLive: source.live,
     headers: source.headers,
     subtitles: source.subtitles,
     videoFormat: source.format,

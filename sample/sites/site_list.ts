@@ -21,6 +21,8 @@ export type Site = {
 export const titleWithDeadSource = "seven-keys";
 /** The title with a source that the user has to open on a page. */
 export const titleBehindDoor = "night-in-the-greenhouse";
+/** The title that also runs as a live stream. */
+export const titleWithLiveStream = "frequency-88";
 /** The title that two sites offer, whose seasons come split and out of order. */
 export const titleWithSplitSeasons = "saffron-heart";
 

@@ -1,7 +1,7 @@
 import { randomFrom } from "../catalogue/random.ts";
 import type { Title } from "../catalogue/titles.ts";
 import { type MediaClip, mediaCatalogue } from "../media/index.ts";
-import { type Site, titleBehindDoor, titleWithDeadSource } from "./site_list.ts";
+import { type Site, titleBehindDoor, titleWithDeadSource, titleWithLiveStream } from "./site_list.ts";
 
 /** Where a site lets a title be watched: a media file, a page that leads to one, or a page to watch it on. */
 type Source = {
@@ -16,10 +16,24 @@ type Source = {
   format?: "hls" | "dash" | "other";
   extension?: string;
   severalAudios?: true;
+  live?: true;
 };
 
 type Way =
-  "mp4" | "mkv" | "hls" | "dash" | "guarded" | "page" | "twoPages" | "web" | "scripted" | "door" | "torrent" | "dead";
+  | "mp4"
+  | "mkv"
+  | "hls"
+  | "dash"
+  | "guarded"
+  | "page"
+  | "twoPages"
+  | "web"
+  | "scripted"
+  | "door"
+  | "live"
+  | "torrent"
+  | "fault"
+  | "dead";
 
 /** What the sites' servers offer, by turns: the first way of each is one that plays at once everywhere. */
 const offers: Way[][] = [
@@ -45,6 +59,8 @@ export function sourcesOf(
   if (site.catalogType === "torrent") ways = ["torrent"];
   if (title.slug === titleWithDeadSource) ways = ["dead", "mp4", "hls"];
   if (title.slug === titleBehindDoor) ways = ["mp4", "door"];
+  if (title.slug === titleWithLiveStream) ways = ["mp4", "live"];
+  if (site.failsEvery > 0) ways = [...offer.slice(0, 1), "fault"];
   const servers = random.shuffled(serverNames);
   return ways.map((way, index) => {
     const clip = clipFor(way, random.next());
@@ -52,12 +68,19 @@ export function sourcesOf(
   });
 }
 
+const isGuarded = (clip: MediaClip) => clip.headers !== undefined;
+const isLive = (clip: MediaClip) => clip.durationSeconds === 0;
+
 function clipFor(way: Way, chance: number): MediaClip {
-  const guarded = (clip: MediaClip) => Object.keys(clip.headers ?? {}).length > 0;
-  const kind = way === "mkv" || way === "hls" || way === "dash" || way === "torrent" ? way : "mp4";
-  const playable = mediaCatalogue.filter((clip) => clip.kind === kind && guarded(clip) === (way === "guarded"));
-  const clips = playable.length > 0 ? playable : mediaCatalogue.filter((clip) => clip.kind === "mp4" && !guarded(clip));
-  return clips[Math.floor(chance * clips.length)]!;
+  const fits = (clip: MediaClip) => {
+    if (way === "guarded") return isGuarded(clip);
+    if (way === "live") return isLive(clip);
+    const kind = way === "mkv" || way === "hls" || way === "dash" || way === "torrent" || way === "fault" ? way : "mp4";
+    return clip.kind === kind && !isGuarded(clip) && !isLive(clip);
+  };
+  const clips = mediaCatalogue.filter(fits);
+  // The first of them are made first, on a new machine.
+  return clips[Math.floor(chance ** 2 * clips.length)]!;
 }
 
 function fileFacts(clip: MediaClip, origin: string) {
@@ -66,12 +89,13 @@ function fileFacts(clip: MediaClip, origin: string) {
     subtitles: clip.subtitles?.map(({ path, label, language }) => ({ file: `${origin}${path}`, label, language })),
     format: clip.kind === "hls" || clip.kind === "dash" ? clip.kind : ("other" as const),
     extension: { hls: "m3u8", dash: "mpd", mkv: "mkv" }[clip.kind as string] ?? "mp4",
+    live: isLive(clip) || undefined,
     severalAudios: (clip.languages?.length ?? 0) > 1 ? (true as const) : undefined,
   };
 }
 
 function sourceOf(way: Way, clip: MediaClip, site: Site, origin: string): Omit<Source, "server"> {
-  const minutes = `${Math.max(1, Math.round(clip.durationSeconds / 60))} min`;
+  const minutes = isLive(clip) ? "En directo · Live" : `${Math.max(1, Math.round(clip.durationSeconds / 60))} min`;
   switch (way) {
     case "torrent":
       return { note: "Torrent", file: `${origin}${clip.path}`, torrent: true, extension: "torrent" };
@@ -85,6 +109,8 @@ function sourceOf(way: Way, clip: MediaClip, site: Site, origin: string): Omit<S
     case "page":
     case "twoPages":
       return { note: `HD · ${minutes}`, page: `${origin}/sites/${site.id}/streams/${way}-${clip.id}` };
+    case "fault":
+      return { note: clip.title, file: `${origin}${clip.path}`, format: "other", extension: "mp4" };
     default:
       return {
         note: `${clip.kind.toUpperCase()} · ${minutes}`,
