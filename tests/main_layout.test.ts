@@ -60,8 +60,8 @@ test("a phone switched to the TV interface is switched back with arrow keys alon
   await press(page, "Escape");
   expect(await focusedKey(page)).toBe("tv-menu-0");
   await press(page, "ArrowDown", "ArrowDown", "ArrowDown", "ArrowDown", "Enter");
-  await expect.poll(() => focusedKey(page)).toBe("auto");
-  await press(page, "ArrowDown", "ArrowDown", "Enter");
+  await expect.poll(() => focusedKey(page)).toBe("tv");
+  await press(page, "ArrowDown", "Enter");
   await page.getByText("Se aplicará la próxima vez que abras la app.").waitFor();
   await page.reload();
   await page.locator(".main-navigation-rail").waitFor();

@@ -130,7 +130,9 @@ function letIn(doors: Doors, request: IncomingMessage, response: ServerResponse,
     "Cache-Control": "no-store",
     "Content-Type": "text/html; charset=utf-8",
   });
-  response.end('<!doctype html><title>Lumora</title><meta http-equiv="refresh" content="0;url=/">');
+  // Without an icon of its own the browser would look for one that isn't there.
+  const head = '<title>Lumora</title><link rel="icon" href="/icon.svg"><meta http-equiv="refresh" content="0;url=/">';
+  response.end(`<!doctype html>${head}`);
 }
 
 function refuse(response: ServerResponse, status: number, text: string): void {

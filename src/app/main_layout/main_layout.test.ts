@@ -44,6 +44,14 @@ test.each([
   expect(await find("persistentBox").get("currenSiteId")).toBe(expected);
 });
 
+test("a chosen site is marked at once, and its catalogue follows", async () => {
+  const layout = openLayout();
+  layout.restoreSelectedSite();
+  layout.selectSite(2);
+  expect(layout.selectedSiteIndex.value).toBe(2);
+  await expect.poll(() => find("appStateController").currentSite.value?.id).toBe("three");
+});
+
 test("back leads to the home page, then asks, then takes the question back; other pages just close", () => {
   const layout = openLayout();
   const state = find("appStateController");
