@@ -14,7 +14,7 @@ import { playsDirectly, treatmentsFor } from "./playback/browser_support.ts";
 import { CLASSIFIED_BYTES, classify } from "./playback/classify.ts";
 import { serveConversionFile } from "./playback/conversion_files.ts";
 import { Playback } from "./playback/playback.ts";
-import { askOrigin, closeIdleConnections, type OriginLimits } from "./relay/origin_request.ts";
+import { askOrigin, OriginConnections, type OriginLimits } from "./relay/origin_request.ts";
 import { answerFault, Relay } from "./relay/relay.ts";
 import { type RegisteredSource, SourceRegistry } from "./source_registry.ts";
 
@@ -46,6 +46,7 @@ export class MediaService {
   readonly #options: MediaServiceOptions;
   readonly #limits: OriginLimits;
   readonly #registry = new SourceRegistry();
+  readonly #connections = new OriginConnections();
   readonly #relay: Relay;
   readonly #playbacks = new Map<string, { playback: Playback; audioIndex: number }>();
   readonly #statusListeners = new Map<string, Set<(status: number) => void>>();
@@ -58,6 +59,7 @@ export class MediaService {
     this.#relay = new Relay({
       allowFile: options.allowFile,
       limits: this.#limits,
+      connections: this.#connections,
       onStatus: (source, status) => {
         if (REFUSED.has(status)) for (const listener of this.#statusListeners.get(source.token) ?? []) listener(status);
       },
@@ -85,6 +87,7 @@ export class MediaService {
         await entry?.playback.close();
       }),
     );
+    if (this.#registry.owners().length === 0) this.#connections.close();
   }
 
   /** Puts another address behind the same path, when the same file stands there. */
@@ -208,11 +211,11 @@ export class MediaService {
 
   async close(): Promise<void> {
     await Promise.all(this.#registry.owners().map((owner) => this.releaseOwner(owner)));
+    this.#connections.close();
     const server = await this.#loopback;
     this.#loopback = null;
     server?.closeAllConnections();
     await new Promise<void>((resolve) => (server === null ? resolve() : server.close(() => resolve())));
-    closeIdleConnections();
   }
 
   #find(token: string): RegisteredSource {
@@ -262,6 +265,7 @@ export class MediaService {
       requestHeaders: { range: "bytes=0-0" },
       signal: asking.signal,
       limits: this.#limits,
+      connections: this.#connections,
     });
     response.on("error", () => {});
     response.destroy();

@@ -20,6 +20,7 @@ export type OriginRequest = {
   body?: Readable;
   signal: AbortSignal;
   limits: OriginLimits;
+  connections: OriginConnections;
 };
 
 export type OriginAnswer = { response: IncomingMessage; finalAddress: string };
@@ -38,16 +39,23 @@ const OWN_TO_A_REQUEST = new Set([
   "if-range",
   "accept-encoding",
 ]);
+const KEPT = { keepAlive: true, maxFreeSockets: 16, timeout: 60_000 };
 const CREDENTIALS = new Set(["authorization", "cookie", "proxy-authorization"]);
 
-const agents = {
-  "http:": new http.Agent({ keepAlive: true, keepAliveMsecs: 10_000, maxFreeSockets: 16, timeout: 60_000 }),
-  "https:": new https.Agent({ keepAlive: true, keepAliveMsecs: 10_000, maxFreeSockets: 16, timeout: 60_000 }),
-};
+/** Connections that are kept for further requests to the same origins. */
+export class OriginConnections {
+  readonly #http = new http.Agent(KEPT);
+  readonly #https = new https.Agent(KEPT);
 
-/** Closes the connections that are kept for further requests. */
-export function closeIdleConnections(): void {
-  for (const agent of Object.values(agents)) agent.destroy();
+  agentFor(address: URL): http.Agent {
+    return address.protocol === "https:" ? this.#https : this.#http;
+  }
+
+  /** Ends them all, those in use too. More may be opened later. */
+  close(): void {
+    this.#http.destroy();
+    this.#https.destroy();
+  }
 }
 
 /** Asks the origin, following redirects. Throws a `MediaFault` when it can't be asked; any status is an answer. */
@@ -104,10 +112,9 @@ class KeptConnectionClosed extends MediaFault {}
 
 function send(address: URL, request: OriginRequest, sameOrigin: boolean): Promise<IncomingMessage> {
   const { promise, resolve, reject } = Promise.withResolvers<IncomingMessage>();
-  const secure = address.protocol === "https:";
-  const outgoing = (secure ? https : http).request(address, {
+  const outgoing = (address.protocol === "https:" ? https : http).request(address, {
     method: request.method,
-    agent: agents[secure ? "https:" : "http:"],
+    agent: request.connections.agentFor(address),
     headers: headersFor(request, sameOrigin),
     signal: request.signal,
   });

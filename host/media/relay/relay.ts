@@ -3,11 +3,12 @@ import type { Readable } from "node:stream";
 import { MediaFault } from "../media_fault.ts";
 import type { RegisteredSource } from "../source_registry.ts";
 import { pathOf, readFileRange } from "./file_body.ts";
-import { askOrigin, type OriginLimits } from "./origin_request.ts";
+import { askOrigin, type OriginConnections, type OriginLimits } from "./origin_request.ts";
 
 export type RelayOptions = {
   allowFile(path: string): boolean | Promise<boolean>;
   limits: OriginLimits;
+  connections: OriginConnections;
   /** Called with every status of an origin. */
   onStatus(source: RegisteredSource, status: number): void;
 };
@@ -83,6 +84,7 @@ export class Relay {
       requestHeaders,
       signal: gone.signal,
       limits: this.#options.limits,
+      connections: this.#options.connections,
       ...(method === "POST" ? { body: request } : {}),
     });
     const status = answer.statusCode ?? 502;

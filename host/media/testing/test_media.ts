@@ -4,6 +4,7 @@ import {
   AV_CODEC_FLAG_GLOBAL_HEADER,
   AV_CODEC_ID_HDMV_PGS_SUBTITLE,
   AV_CODEC_ID_SUBRIP,
+  AV_LOG_QUIET,
   AV_PICTURE_TYPE_NONE,
   AV_PIX_FMT_YUV420P,
   AV_PKT_FLAG_KEY,
@@ -21,6 +22,7 @@ import {
   FormatContext,
   Frame,
   InputFormat,
+  Log,
   Packet,
   Rational,
 } from "node-av/lib";
@@ -44,6 +46,7 @@ const MILLISECONDS = new Rational(1, 1000);
 
 /** Writes a small film of moving test pictures and a tone for each audio track. */
 export async function makeTestMedia(media: TestMedia): Promise<string> {
+  Log.setLevel(AV_LOG_QUIET);
   const tracks = [
     await encodeTrack(`testsrc2=s=320x180:r=${FRAMES_A_SECOND}:d=${media.seconds}`, media.video.codec, {
       g: 50,

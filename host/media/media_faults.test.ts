@@ -1,0 +1,93 @@
+import { mkdtemp, readFile, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { MediaFault } from "./index.ts";
+import { type Answer, listen, serveMedia } from "./testing/served_media.ts";
+import { makeTestMedia } from "./testing/test_media.ts";
+
+const LIMITS = { responseMs: 600, stallMs: 600 };
+
+let folder = "";
+let film = Buffer.alloc(0);
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), "lumora-media-"));
+  const path = join(folder, "film.mkv");
+  // Large enough that reading its beginning doesn't reach its end
+  const video = { codec: "libx264", options: { qp: 0 } } as const;
+  film = await readFile(await makeTestMedia({ path, seconds: 50, video, audio: [{ codec: "aac", language: "eng" }] }));
+}, 120_000);
+
+afterAll(() => rm(folder, { recursive: true }));
+
+function send(content: Buffer): Answer {
+  return (request, response) => {
+    const range = /bytes=(\d+)-(\d*)/.exec(request.headers.range ?? "");
+    const from = Number(range?.[1] ?? 0);
+    const to = Math.min(Number(range?.[2] || content.length - 1), content.length - 1);
+    if (from > to) return response.writeHead(416).end();
+    const headers = { "content-length": to - from + 1, "content-range": `bytes ${from}-${to}/${content.length}` };
+    return response.writeHead(range === null ? 200 : 206, headers).end(content.subarray(from, to + 1));
+  };
+}
+
+test.each<{ name: string; answer: Answer; code: string }>([
+  { name: "an origin that hangs up", answer: (request) => void request.socket.destroy(), code: "unreachable" },
+  { name: "an origin that never answers", answer: () => {}, code: "timeout" },
+  { name: "a refusal", answer: (_, response) => void response.writeHead(403).end("no"), code: "http_403" },
+  {
+    name: "a web page",
+    answer: (request, response) => send(Buffer.from("<html>Sign in"))(request, response),
+    code: "not_media",
+  },
+  { name: "an empty file", answer: (_, response) => void response.end(), code: "not_media" },
+  {
+    name: "a film whose head is broken",
+    answer: (request, response) =>
+      send(Buffer.concat([film.subarray(0, 64), Buffer.alloc(200_000, 0xa5)]))(request, response),
+    code: "damaged",
+  },
+])("$name is named before playback and leaves nothing behind", async ({ answer, code }) => {
+  await using origin = await listen(answer);
+  await using host = await serveMedia({ limits: LIMITS });
+  const { token } = host.media.registerFor("playback", { kind: "network", url: `${origin.origin}/film.mkv` });
+  const fault: MediaFault = await host.media.prepare(token, { canPlay: [] }).catch((error) => error);
+  expect(fault.code).toBe(code);
+  await host.media.releaseOwner("playback");
+  expect(host.media.converterPids()).toEqual([]);
+  await expect.poll(origin.connections).toBe(0);
+});
+
+test.each<{ name: string; later: () => Answer; code: string }>([
+  { name: "a refusal", later: () => (_, response) => void response.writeHead(403).end(), code: "http_403" },
+  { name: "a file of another length", later: () => send(film.subarray(0, film.length - 5000)), code: "changed" },
+  { name: "a silent origin", later: () => () => {}, code: "timeout" },
+])(
+  "$name in mid-play is named, and playback goes on when it is over",
+  async ({ later, code }) => {
+    let answer = send(film);
+    await using origin = await listen((request, response) => answer(request, response));
+    await using host = await serveMedia({ limits: LIMITS });
+    const { token } = host.media.registerFor("playback", { kind: "network", url: `${origin.origin}/film.mkv` });
+    const { path } = await host.media.prepare(token, { canPlay: ["avc1.640028", "mp4a.40.2"] });
+    const segment = (index: number) => host.get(path.replace("main.m3u8", `video/${index}.m4s`));
+    expect((await segment(0)).status).toBe(200);
+    answer = later();
+    expect((await segment(11)).headers.get("x-media-fault")).toBe(code);
+    expect(host.media.faultOf(token)?.code).toBe(code);
+    answer = send(film);
+    expect((await segment(11)).status).toBe(200);
+  },
+  30_000,
+);
+
+test("a film that ends long before its time is damaged, not merely over", async () => {
+  await using origin = await listen((request, response) => send(film.subarray(0, film.length / 2))(request, response));
+  await using host = await serveMedia({ limits: LIMITS });
+  const { token } = host.media.registerFor("playback", { kind: "network", url: `${origin.origin}/film.mkv` });
+  const { path } = await host.media.prepare(token, { canPlay: ["avc1.640028", "mp4a.40.2"] });
+  const segment = (name: string) => host.get(path.replace("main.m3u8", name));
+  expect((await segment("video/0.m4s")).status).toBe(200);
+  expect((await segment("video/20.m4s")).headers.get("x-media-fault")).toBe("damaged");
+}, 30_000);
