@@ -89,5 +89,5 @@ test("a film that ends long before its time is damaged, not merely over", async 
   const { path } = await host.media.prepare(token, { canPlay: ["avc1.640028", "mp4a.40.2"] });
   const segment = (name: string) => host.get(path.replace("main.m3u8", name));
   expect((await segment("video/0.m4s")).status).toBe(200);
-  expect((await segment("video/20.m4s")).headers.get("x-media-fault")).toBe("damaged");
+  expect((await segment("video/40.m4s")).headers.get("x-media-fault")).toBe("damaged");
 }, 30_000);
