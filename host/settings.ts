@@ -9,6 +9,7 @@ const addresses = [
   "wikidataUrl",
   "translationUrl",
   "videoSiteUrl",
+  "videoPictureUrl",
   "storeUrl",
   "filmaffinityUrl",
   "imdbUrl",
@@ -53,6 +54,7 @@ const defaults: Source = {
   imdbUrl: "https://www.imdb.com",
   translationUrl: "https://translate.googleapis.com",
   videoSiteUrl: "https://www.youtube.com",
+  videoPictureUrl: "https://i.ytimg.com",
   listenAddress: "127.0.0.1",
 };
 
@@ -66,6 +68,7 @@ const standIns: Readonly<Record<string, readonly SettingName[]>> = {
   updateUrl: ["updateUrl"],
   updatePublicKey: ["updateUrl"],
   videoSiteUrl: ["videoSiteUrl"],
+  videoPictureUrl: ["videoSiteUrl", "videoPictureUrl"],
 };
 
 /** `tmdbApiUrl` is `LUMORA_TMDB_API_URL`. */

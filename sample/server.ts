@@ -23,6 +23,7 @@ export type SampleSettings = {
   updatePublicKey: string;
   /** Watch pages at "/watch?v=KEY", thumbnails at "/vi/KEY/SIZE.jpg". */
   videoSiteUrl: string;
+  videoPictureUrl: string;
 };
 
 export type SampleWorld = { url: string; settings: SampleSettings; close: () => Promise<void> };
@@ -84,6 +85,7 @@ export async function startSampleWorld(options: SampleOptions): Promise<SampleWo
       case "pages":
         return pageReply(asked);
       case "watch":
+      case "embed":
       case "vi":
         return videoSiteReply(asked, dataDir);
       case "engine":
@@ -128,6 +130,7 @@ export async function startSampleWorld(options: SampleOptions): Promise<SampleWo
       updateUrl: `${url}/updates/entry.json`,
       updatePublicKey: publicKeyText(updateKey),
       videoSiteUrl: url,
+      videoPictureUrl: url,
     },
     async close() {
       const closed = new Promise<void>((resolve) => server.close(() => resolve()));

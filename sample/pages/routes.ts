@@ -83,13 +83,13 @@ export function pageReply({ url }: Asked): Reply {
   return page(title, `<main><h1>${escaped(title)}</h1><p>${escaped(text)}</p></main>`);
 }
 
-/** The video site: watch pages at "/watch?v=KEY", thumbnails at "/vi/KEY/SIZE.jpg". */
+/** The video site: watch pages at "/watch?v=KEY", players at "/embed/KEY", thumbnails at "/vi/KEY/SIZE.jpg". */
 export async function videoSiteReply(asked: Asked, dataDir: string): Promise<Reply> {
   const { url } = asked;
   const key = url.pathname === "/watch" ? url.searchParams.get("v") : url.pathname.split("/")[2];
   const title = titles.find((one) => one.videoKeys.includes(key ?? ""));
   if (!title) return notFound;
-  if (url.pathname === "/watch") {
+  if (!url.pathname.startsWith("/vi/")) {
     const clip = plainClips[title.id % plainClips.length]!;
     return videoPage(title.title.es, clip.path);
   }

@@ -1,5 +1,6 @@
 import { TvHomeBindings } from "../../catalogue/tv/tv_home_bindings.ts";
 import type { Route } from "../../navigation/index.ts";
+import { find } from "../../services/registry.ts";
 import { MainLayoutBinding } from "../main_layout/main_layout_binding.ts";
 import { SplashPage } from "../splash/splash_page.tsx";
 
@@ -32,5 +33,27 @@ export const routes: readonly Route[] = [
     pattern: "/gallery",
     transition: "fade",
     load: async () => (await import("../../catalogue/gallery/gallery_page.tsx")).GalleryPage,
+  },
+  {
+    pattern: "/details/:id",
+    transition: "fade",
+    load: async () => {
+      const { TitleDetailsBinding } = await import("../../details/title/title_details_binding.tsx");
+      return TitleDetailsBinding.around(
+        find("appStateController").isTv
+          ? (await import("../../details/tv/title_details_screen.tsx")).TitleDetailsScreen
+          : (await import("../../details/title_page/title_details_page.tsx")).TitleDetailsPage,
+      );
+    },
+  },
+  {
+    pattern: "/youtubeplayer",
+    transition: "fade",
+    load: async () => (await import("../../details/trailers/trailer_player_page.tsx")).TrailerPlayerPage,
+  },
+  {
+    pattern: "/playervideo",
+    transition: "fade",
+    load: async () => (await import("../../player_screen/player_page.tsx")).PlayerPage,
   },
 ];

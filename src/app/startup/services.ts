@@ -2,6 +2,7 @@ import { AdsManager } from "../../ads/index.ts";
 import { CatalogueSearchService } from "../../catalogue/service/catalogue_search_service.ts";
 import { ContentEngineStartup, EngineActionService, MediaOptionsController } from "../../content_engine/index.ts";
 import { PersistentBox } from "../../core_bridge/index.ts";
+import { MediaActionsService } from "../../details/actions/media_actions_service.ts";
 import { platform } from "../../platform/index.ts";
 import { put } from "../../services/registry.ts";
 import { createAppHttpClient, setPosterCardWidth, ThemeService } from "../../ui_kit/index.ts";
@@ -26,6 +27,7 @@ export async function initializeGlobals(isTv: boolean): Promise<void> {
   put("mediaOptionsController", new MediaOptionsController());
   put("catalogueSearchService", new CatalogueSearchService());
   put("contentEngineStartup", new ContentEngineStartup(openStartRoute));
+  put("mediaActionsService", new MediaActionsService());
 
   await loadBrightness(state);
   await loadVideoOptions(state);

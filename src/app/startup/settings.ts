@@ -1,3 +1,4 @@
+import { setOutsideServices } from "../../details/sections/outside_addresses.ts";
 import { platform } from "../../platform/index.ts";
 import { setExternalLinkHosts, setTmdbImageBaseUrl } from "../../shared/items/index.ts";
 import { setExtraTorrentSiteIds } from "../../shared/items/item_providers.ts";
@@ -14,6 +15,11 @@ export async function readSettings(): Promise<void> {
   const filmaffinity = host("filmaffinityUrl");
   const imdb = host("imdbUrl");
   setExternalLinkHosts({ ...(filmaffinity && { filmaffinity }), ...(imdb && { imdb }) });
+  setOutsideServices({
+    titleSite: text("tmdbSiteUrl"),
+    videoSite: text("videoSiteUrl"),
+    videoPictures: text("videoPictureUrl"),
+  });
   const ids = settings.extraTorrentSiteIds;
   setExtraTorrentSiteIds(Array.isArray(ids) ? ids.filter((id) => typeof id === "string") : []);
 }

@@ -1,4 +1,4 @@
-import { type ReadonlySignal, signal } from "@preact/signals";
+import { effect, type ReadonlySignal, signal } from "@preact/signals";
 import { type InfoMedia, sourceCacheExpiry, sourceDisplayLabel } from "../../details/index.ts";
 import { find } from "../../services/registry.ts";
 import { sameTitle } from "../../shared/items/index.ts";
@@ -19,10 +19,8 @@ declare module "../../services/registry.ts" {
 const resolveLimitMs = 30_000;
 let lastRequestId = 0;
 
-type OnPlayOption = (option: InfoMedia, autoAdvance: boolean) => void;
-
 interface PlayCallbacks {
-  readonly onPlayOption?: OnPlayOption;
+  readonly onPlayOption?: (option: InfoMedia, autoAdvance: boolean) => void;
   readonly onNoMoreOptions?: () => void;
 }
 
@@ -40,10 +38,16 @@ export class MediaOptionsController {
   readonly #options = signal<readonly InfoMedia[]>([]);
   readonly #currentOption = signal<InfoMedia | null>(null);
   readonly #resolving = signal(false);
-  #request: OptionsRequest | null = null;
+  readonly #request = signal<OptionsRequest | null>(null);
   #resolution: AbortController | null = null;
-  #onPlayOption: OnPlayOption | null = null;
-  #onNoMoreOptions: (() => void) | null = null;
+  readonly #extractions = new Set<AbortController>();
+  #isWaitingForOption = false;
+
+  /** Takes each option that can be played; `autoAdvance` when the next one may follow by itself. */
+  onPlayOption: PlayCallbacks["onPlayOption"] | null = null;
+  onNoMoreOptions: PlayCallbacks["onNoMoreOptions"] | null = null;
+  /** Made by whoever plays, for each attempt: 0 when it has started, 123 when it failed. */
+  attemptCompleter: PromiseWithResolvers<number | null> | null = null;
 
   item: ItemBox | null = null;
   seriesItem: ItemBox | null = null;
@@ -69,8 +73,9 @@ export class MediaOptionsController {
     this.#isCast = isCast;
   }
 
+  /** More options may come. */
   get isRequestRunning(): boolean {
-    return this.#request?.isRunning.value ?? false;
+    return this.#request.value?.isRunning.value ?? false;
   }
 
   setNowPlaying(item: ItemBox | null, { onPlayOption, onNoMoreOptions }: PlayCallbacks = {}): void {
@@ -79,8 +84,8 @@ export class MediaOptionsController {
     if (item?.type === "tv") this.seriesItem = item;
     else if (item?.type !== "episode" || !known) this.seriesItem = null;
     this.item = item;
-    this.#onPlayOption = onPlayOption ?? null;
-    this.#onNoMoreOptions = onNoMoreOptions ?? null;
+    this.onPlayOption = onPlayOption ?? null;
+    this.onNoMoreOptions = onNoMoreOptions ?? null;
     this.ended = false;
     this.busy = false;
     this.#options.value = [];
@@ -114,8 +119,8 @@ export class MediaOptionsController {
   /** Asks for the options of the title. They arrive later, the first ones as soon as a site has answered. */
   requestPlayOptions(): void {
     if (!this.item) return;
-    this.#request?.cancel();
-    this.#request = new OptionsRequest(
+    this.#dropRequest();
+    this.#request.value = new OptionsRequest(
       {
         item: this.item,
         currentRoute: find("navigator").currentRoute.value,
@@ -126,7 +131,9 @@ export class MediaOptionsController {
           this.#options.value = [...this.#options.value, ...added];
         },
         onEnd: () => {
-          if (this.#options.value.length === 0 && this.#onNoMoreOptions) this.reportNoMoreOptions();
+          // Who waits for an option reports it himself.
+          const isNews = this.onNoMoreOptions !== null && !this.#isWaitingForOption;
+          if (this.#options.value.length === 0 && isNews) this.reportNoMoreOptions();
         },
       },
       this.#channel,
@@ -136,23 +143,30 @@ export class MediaOptionsController {
   cancelPlayOptions(): void {
     this.#dropRequest();
     this.#dropResolution();
+    this.busy = false;
   }
 
-  /** Ends with the first options, or without any when the request has ended. */
-  async firstOptions(): Promise<readonly InfoMedia[]> {
-    await this.#moreOptionsThan(0);
-    return this.#options.value;
+  /** Also those that others asked for. */
+  cancelAllExtractors(): void {
+    for (const extraction of this.#extractions) extraction.abort();
+  }
+
+  /** The first that came; empty when there are none, null when they were given up or another title took their place. */
+  async firstOptions(): Promise<readonly InfoMedia[] | null> {
+    return (await this.#moreOptionsThan(0)) ? this.#options.value : null;
   }
 
   async playSelectedOption(): Promise<void> {
     if (this.busy) return;
     const index = this.selectedIndex;
-    const item = this.item;
     const current = this.#currentOption.value;
     if (index >= this.#options.value.length && this.isRequestRunning) {
-      await this.#moreOptionsThan(index);
-      // Another option was chosen by hand, or another title opened, while this one waited.
-      if (this.item !== item || this.#currentOption.value !== current || this.busy) return;
+      this.#isWaitingForOption = true;
+      const isStillWanted = await this.#moreOptionsThan(index).finally(() => {
+        this.#isWaitingForOption = false;
+      });
+      // Another option may have been chosen by hand while this one waited.
+      if (!isStillWanted || this.#currentOption.value !== current || this.busy) return;
     }
     const option = this.#options.value[index];
     if (!option) {
@@ -172,18 +186,19 @@ export class MediaOptionsController {
     if (index >= 0) this.selectedIndex = index;
     this.#resolving.value = true;
     this.#currentOption.value = option;
+    this.attemptCompleter = null;
     log(`Loading media: ${sourceDisplayLabel(option, this.selectedIndex)}`);
 
     const resolution = new AbortController();
     this.#resolution = resolution;
-    const resolved = await this.#resolve(option, resolution);
+    const resolved = await this.#resolve(option, resolution.signal);
     if (this.#resolution !== resolution) return;
     this.#resolution = null;
     this.#resolving.value = false;
     if (resolved) {
       this.#currentOption.value = resolved;
       if (!this.#isCast) this.busy = false;
-      this.#onPlayOption?.(resolved, autoAdvance);
+      this.onPlayOption?.(resolved, autoAdvance);
     } else if (autoAdvance) {
       await this.advanceOption();
     } else {
@@ -207,7 +222,7 @@ export class MediaOptionsController {
     if (this.started) return;
     this.loading.value = true;
     if (!this.silent && !this.#isCast) showToast("😞 No se encontro ningun medio!!");
-    this.#onNoMoreOptions?.();
+    this.onNoMoreOptions?.();
   }
 
   /** Resolves the playing option anew. False when its link wasn't the result of a resolution. */
@@ -225,8 +240,20 @@ export class MediaOptionsController {
     return true;
   }
 
-  reresolveOption(option: InfoMedia, item = this.item, signal?: AbortSignal): Promise<InfoMedia | null> {
-    return resolveOption({ option, item, isCast: this.#isCast, signal });
+  /** Asks the engine for the option's address, whatever is remembered; null when there is none within 30 s. */
+  async reresolveOption(option: InfoMedia, item = this.item, signal?: AbortSignal): Promise<InfoMedia | null> {
+    const extraction = new AbortController();
+    const stop = () => extraction.abort();
+    const timer = setTimeout(stop, resolveLimitMs);
+    signal?.addEventListener("abort", stop, { once: true });
+    this.#extractions.add(extraction);
+    try {
+      return await resolveOption({ option, item, isCast: this.#isCast, signal: extraction.signal });
+    } finally {
+      clearTimeout(timer);
+      signal?.removeEventListener("abort", stop);
+      this.#extractions.delete(extraction);
+    }
   }
 
   cancelPendingResolution(): void {
@@ -247,15 +274,14 @@ export class MediaOptionsController {
 
   dispose(): void {
     this.cancelPlayOptions();
+    this.cancelAllExtractors();
     this.#channel.close();
   }
 
-  async #resolve(option: InfoMedia, resolution: AbortController): Promise<InfoMedia | null> {
-    const isExpired = option.renewal !== null && sourceCacheExpiry(option.renewal) <= Date.now();
-    if (option.webViewModelArgs || (option.url?.trim() && !isExpired)) return option;
-    const cached = resolutionCache.find(option, this.#isCast);
-    if (cached) return cached;
-    const signal = AbortSignal.any([resolution.signal, AbortSignal.timeout(resolveLimitMs)]);
+  async #resolve(option: InfoMedia, signal: AbortSignal): Promise<InfoMedia | null> {
+    if (option.webViewModelArgs || (option.url?.trim() && !isExpired(option))) return option;
+    const known = resolutionCache.find(option, this.#isCast);
+    if (known && !isExpired(known)) return known;
     try {
       return await this.reresolveOption(option, this.item, signal);
     } catch (error) {
@@ -264,25 +290,23 @@ export class MediaOptionsController {
     }
   }
 
-  /** Ends when there are more than `count` options, or no more can come. */
-  #moreOptionsThan(count: number): Promise<void> {
+  /** Ends when there are more than `count` options, or no more can come; false when the request was given up. */
+  #moreOptionsThan(count: number): Promise<boolean> {
+    const request = this.#request.value;
     return new Promise((resolve) => {
-      const request = this.#request;
-      const check = () => {
-        if (this.#options.value.length <= count && request?.isRunning.value) return;
-        queueMicrotask(stopAll);
-        resolve();
-      };
-      const stops = [this.#options.subscribe(check), request?.isRunning.subscribe(check)];
-      const stopAll = () => {
-        for (const stop of stops) stop?.();
-      };
+      const stop = effect(() => {
+        const isCurrent = this.#request.value === request;
+        if (isCurrent && this.#options.value.length <= count && request?.isRunning.value) return;
+        resolve(isCurrent);
+        queueMicrotask(() => stop());
+      });
     });
   }
 
   #dropRequest(): void {
-    this.#request?.cancel();
-    this.#request = null;
+    const request = this.#request.value;
+    this.#request.value = null;
+    request?.cancel();
   }
 
   #dropResolution(): void {
@@ -290,4 +314,8 @@ export class MediaOptionsController {
     this.#resolution = null;
     this.#resolving.value = false;
   }
+}
+
+function isExpired({ renewal }: InfoMedia): boolean {
+  return renewal !== null && sourceCacheExpiry(renewal) <= Date.now();
 }

@@ -1,0 +1,90 @@
+import { downloadSource } from "../../content_engine/index.ts";
+import {
+  type MediaDownloadPreparationStage,
+  openTorrentInDownloads,
+  startMediaDownload,
+} from "../../downloads/start_download.ts";
+import { rememberPageInFront } from "../../navigation/index.ts";
+import { find, findOrNull } from "../../services/registry.ts";
+import { errorText } from "../../shared/log.ts";
+import type { ItemBox } from "../../shared/messages/index.ts";
+import { pick } from "../../ui_kit/index.ts";
+import type { InfoMedia } from "../options/info_media.ts";
+import { showActionMessage } from "./action_message.ts";
+import { downloadTitleFor, primaryLinkOf } from "./option_texts.ts";
+
+const downloadsTab = 2;
+
+export async function downloadOption(option: InfoMedia, item: ItemBox): Promise<void> {
+  findOrNull("adsManager")?.showPlacement("downloadStart");
+  if (option.webViewModelArgs) {
+    showActionMessage(
+      pick("Esta opción solo puede abrirse en el navegador.", "This option can only be opened in the browser."),
+    );
+    return;
+  }
+  const isPageOpen = rememberPageInFront();
+  const cast = findOrNull("castSessionController");
+  const title = downloadTitleFor(option, item);
+  cast?.showPreparationStatus("resolvingDownloadSource", title, option.label.trim());
+  try {
+    const resolved = option.url?.trim() ? option : await downloadSource(option, item);
+    if (!isPageOpen()) return;
+    if (resolved) await startOptionDownload(resolved, title);
+    else {
+      const text = pick(
+        "El extractor no encontró un enlace de video descargable.",
+        "The extractor did not find a downloadable video link.",
+      );
+      showActionMessage(text);
+    }
+  } catch (error) {
+    const text = pick("No se pudo preparar la descarga: ", "Could not prepare the download: ");
+    if (isPageOpen()) showActionMessage(text + errorText(error));
+  } finally {
+    cast?.clearDownloadPreparation();
+  }
+}
+
+async function startOptionDownload(option: InfoMedia, title: string): Promise<void> {
+  const url = primaryLinkOf(option);
+  if (!/^https?:$/.test(URL.parse(url)?.protocol ?? "")) {
+    showActionMessage(
+      pick(
+        "La opción seleccionada no tiene un video descargable.",
+        "The selected option does not contain a downloadable video.",
+      ),
+    );
+    return;
+  }
+  const isAdded = await startMediaDownload({
+    url,
+    title,
+    videoFormat: option.videoFormat,
+    headers: option.headers ?? new Map(),
+    subtitles: option.subtitles ?? [],
+    onStage: (stage) => showStage(stage, title, option.label),
+  });
+  if (!isAdded) return;
+  find("appStateController").changeTab(downloadsTab);
+  find("navigator").closeUntil((page) => page.name === "/mainlayout");
+}
+
+function showStage(stage: MediaDownloadPreparationStage, title: string, label: string): void {
+  const cast = findOrNull("castSessionController");
+  if (stage === "hidden") cast?.clearDownloadPreparation();
+  else {
+    const phase = stage === "analyzing" ? "analyzingDownloadSource" : "preparingDownloadOptions";
+    cast?.showPreparationStatus(phase, title, label);
+  }
+}
+
+export async function downloadTorrentOption(option: InfoMedia, item: ItemBox): Promise<void> {
+  const link = primaryLinkOf(option);
+  if (!link) {
+    showActionMessage(pick("No se encontró el enlace del torrent.", "The torrent link was not found."));
+    return;
+  }
+  findOrNull("adsManager")?.showPlacement("downloadStart");
+  await openTorrentInDownloads(option.title.trim() || item.title, link);
+}

@@ -1,0 +1,33 @@
+import { isTorrentUri } from "../../player/index.ts";
+import type { ItemBox } from "../../shared/messages/index.ts";
+import type { InfoMedia } from "../options/info_media.ts";
+
+export function primaryLinkOf({ url, urlOpt }: InfoMedia): string {
+  return url?.trim() || urlOpt.trim();
+}
+
+export function isTorrentOption(option: InfoMedia): boolean {
+  return (
+    option.sourceType === "torrent" ||
+    option.videoExtension?.trim().toLowerCase() === "torrent" ||
+    isTorrentUri(primaryLinkOf(option))
+  );
+}
+
+const placeholders = new Set(["", "sin identidad", "sin título", "sin titulo", "untitled", "unknown", "video"]);
+
+/** The option's title, unless it says nothing and the item's says more. */
+export function downloadTitleFor(option: InfoMedia, item: ItemBox): string {
+  const titles = [option.title.trim(), item.title.trim()];
+  return titles.find((title) => !placeholders.has(title.toLowerCase())) ?? (titles.find(Boolean) || "Video");
+}
+
+const units = ["B", "KiB", "MiB", "GiB", "TiB"];
+
+export function formatFileSize(bytes: number): string {
+  if (bytes < 1) return "0 B";
+  let size = bytes;
+  let unit = 0;
+  for (; size >= 1024 && unit < 4; unit++) size /= 1024;
+  return `${size.toFixed(unit === 0 ? 0 : 2)} ${units[unit]}`;
+}

@@ -1,0 +1,55 @@
+import { type ReadonlySignal, signal } from "@preact/signals";
+import { requestEngineData } from "../../content_engine/index.ts";
+import { itemBoxFromJson } from "../../shared/items/index.ts";
+import { errorText, log } from "../../shared/log.ts";
+import type { Item, ItemBox } from "../../shared/messages/index.ts";
+
+const limitMs = 5_000;
+
+/** Titles like this one; none when the engine gives none in time. */
+export class RecommendationsController {
+  readonly details: Item;
+  readonly #items = signal<readonly ItemBox[]>([]);
+  readonly #loading = signal(false);
+  readonly #closed = new AbortController();
+
+  readonly items: ReadonlySignal<readonly ItemBox[]> = this.#items;
+  readonly loading: ReadonlySignal<boolean> = this.#loading;
+
+  constructor(details: Item) {
+    this.details = details;
+    if (details.id >= 1) void this.#load();
+  }
+
+  dispose(): void {
+    this.#closed.abort();
+  }
+
+  async #load(): Promise<void> {
+    this.#loading.value = true;
+    const items = await fetchRecommendations(this.details, this.#closed.signal);
+    if (this.#closed.signal.aborted) return;
+    this.#items.value = items;
+    this.#loading.value = false;
+  }
+}
+
+/** Empty when there are none, or no answer within five seconds. */
+export async function fetchRecommendations({ id, type }: Item, closed: AbortSignal): Promise<ItemBox[]> {
+  const late = new AbortController();
+  const timer = setTimeout(() => {
+    log("Optional recommendations timed out; details remain available.");
+    late.abort();
+  }, limitMs);
+  const request = { method: "getRecommendationsItems", args: { idItemTmdb: id, mediaType: type } };
+  const answer = await requestEngineData(request, AbortSignal.any([late.signal, closed]));
+  clearTimeout(timer);
+  return (Array.isArray(answer) ? answer : []).flatMap((value) => {
+    try {
+      return [itemBoxFromJson(value)];
+    } catch (error) {
+      log(`A recommendation was left out: ${errorText(error)}`);
+      return [];
+    }
+  });
+}
