@@ -1,5 +1,5 @@
 import { faults } from "./faults.ts";
-import { type FilmName, films } from "./films.ts";
+import { adaptiveSeconds, type FilmName, films } from "./films.ts";
 import { type Language, languageNames } from "./subtitles.ts";
 
 export type MediaClip = {
@@ -19,7 +19,6 @@ export type MediaClip = {
 };
 
 const both: Language[] = ["es", "en"];
-const adaptiveSeconds = 120;
 
 /** The only page from which the guarded stream may be played. */
 export const guardedReferer = "https://cine.lumora.example/";
@@ -54,7 +53,7 @@ export const mediaCatalogue: MediaClip[] = [
     id: "orbita-hevc",
     path: "/media/films/orbita-hevc.mkv",
     kind: "mkv",
-    durationSeconds: 30,
+    durationSeconds: 60,
     title: "Órbita (HEVC, E-AC-3)",
     languages: both,
   },

@@ -7,21 +7,25 @@ import type { MediaFolder } from "./media_folder.ts";
 import { subtitleFile } from "./subtitles.ts";
 import type { SeederAnswer } from "./torrent_seeder.ts";
 
+/** The torrent is called after its folder. */
+const torrentName = "Paisajes";
 const offered = ["bahia", "sierra"] as const;
 
 /** Puts two films and a subtitle into a folder of their own, whole or not at all. */
 async function makeFolder(media: MediaFolder): Promise<string> {
   const sources = await Promise.all(offered.map((name) => media.find(`films/${name}.mp4`)));
-  const folder = join(dirname(dirname(sources[0]!)), "torrent");
+  const parent = join(dirname(dirname(sources[0]!)), "torrent");
+  const folder = join(parent, torrentName);
   if (existsSync(folder)) return folder;
-  const unfinished = `${folder}-${process.pid}`;
+  const unfinishedParent = `${parent}-${process.pid}`;
+  const unfinished = join(unfinishedParent, torrentName);
   mkdirSync(unfinished, { recursive: true });
   for (const [index, name] of offered.entries()) {
     await copyFile(sources[index]!, join(unfinished, `${films[name].title}.mp4`));
   }
   writeFileSync(join(unfinished, `${films.bahia.title}.es.srt`), subtitleFile("srt", "es", films.bahia.seconds));
-  if (existsSync(folder)) rmSync(unfinished, { recursive: true });
-  else renameSync(unfinished, folder);
+  if (existsSync(parent)) rmSync(unfinishedParent, { recursive: true });
+  else renameSync(unfinishedParent, parent);
   return folder;
 }
 

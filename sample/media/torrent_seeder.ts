@@ -9,7 +9,7 @@ type Tracker = {
 type Offered = { torrentFile: Uint8Array; magnetURI: string };
 type Client = {
   on(event: "error", listener: (problem: Error) => void): void;
-  seed(folder: string, about: { name: string; announce: string[] }, done: (torrent: Offered) => void): void;
+  seed(folder: string, about: { announce: string[] }, done: (torrent: Offered) => void): void;
 };
 const libraries = { tracker: "bittorrent-tracker", client: "webtorrent" };
 const { Server }: { Server: new (options: object) => Tracker } = await import(libraries.tracker);
@@ -37,7 +37,7 @@ tracker.listen(0, loopback, () => {
     torrentPort: { port: 0, host: loopback }, // handed on to listen() as it is
   });
   const announce = [`http://${loopback}:${tracker.http.address().port}/announce`];
-  client.seed(folder, { name: "Paisajes", announce }, ({ torrentFile, magnetURI }) => {
+  client.seed(folder, { announce }, ({ torrentFile, magnetURI }) => {
     const answer: SeederAnswer = { torrent: Buffer.from(torrentFile).toString("base64"), magnet: magnetURI };
     process.send?.(answer);
   });

@@ -1,4 +1,5 @@
 import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { adaptiveSeconds } from "../films.ts";
 import { type Language, languageNames, subtitleFile } from "../subtitles.ts";
 import { Container } from "./container.ts";
 import { writeFilm } from "./film.ts";
@@ -8,9 +9,7 @@ import { bothLanguages, type Kitchen, sceneFilm } from "./recipes.ts";
 import { frameRate } from "./scene_loop.ts";
 import type { SceneName } from "./scenes/index.ts";
 
-/** A multiple of eight seconds: only then do sound packets end with the pictures, so that the live stream can go round. */
-export const adaptiveSeconds = 120;
-const scenes: SceneName[] = ["pradera", "ciudad", "arrecife"];
+const scenes: SceneName[] = ["bahia", "sierra"];
 const qualities = [
   { width: 426, height: 240 },
   { width: 854, height: 480 },

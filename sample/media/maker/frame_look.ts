@@ -1,5 +1,4 @@
 import { timeMarks } from "../time_marks.ts";
-import { frameRate, loopFrames } from "./scene_loop.ts";
 import type { SceneName } from "./scenes/index.ts";
 
 /** A picture has a dark bar at the top for the running time and one at the bottom for the scene's title. */
@@ -7,16 +6,14 @@ export type Size = { width: number; height: number; bar: number };
 
 /** `bar` is a whole number of coding blocks (16 pixels), and so is each of the strips of this height below it. */
 export function sizeOf(width: number, height: number): Size {
-  return { width, height, bar: Math.round(height / 16 / 15) * 16 };
+  return { width, height, bar: Math.floor(height / 16 / 15) * 16 };
 }
 
-/** The scene between the bars, with its title, as many times as wished. Paths are below the working folder. */
-export function sceneFilters(scene: SceneName, { width, height, bar }: Size, rounds = 1): string[] {
+/** The scene between the bars, with its title. Paths are below the working folder. */
+export function sceneFilters(scene: SceneName, { width, height, bar }: Size): string[] {
   const foot = height - bar;
   return [
     `movie=loops/${scene}.mp4`,
-    `loop=loop=${rounds - 1}:size=${loopFrames}`,
-    `setpts=N/${frameRate}/TB`,
     `scale=${width}:${height}:flags=bilinear`,
     `drawbox=x=0:y=0:w=${width}:h=${bar}:color=black:t=fill`,
     `drawbox=x=0:y=${foot}:w=${width}:h=${bar}:color=black:t=fill`,

@@ -3,26 +3,15 @@ import { copyFile } from "node:fs/promises";
 import { createRequire } from "node:module";
 import { constants, setPriority } from "node:os";
 import { AV_LOG_ERROR, Log } from "node-av";
+import { films } from "../films.ts";
 import type { MakerAnswer, MakerRequest } from "../media_folder.ts";
 import { madeAhead, recipes } from "./recipes.ts";
-import { type SceneName, sceneNames } from "./scenes/index.ts";
+import { sceneNames } from "./scenes/index.ts";
 import { Workshop } from "./workshop.ts";
 
 /*
  * Makes the sample's media in the working folder: what is asked for at once, and with the argument "ahead" the others too.
  */
-
-const captions: Record<SceneName, string> = {
-  sierra: "Alba en la sierra",
-  bahia: "La bahía",
-  aurora: "Aurora",
-  desierto: "Globos sobre las dunas",
-  orbita: "Órbita",
-  ciudad: "Último tren",
-  arrecife: "El arrecife",
-  pradera: "Molinos",
-  ritmo: "Ritmo de papel",
-};
 
 const workshop = new Workshop(recipes);
 
@@ -45,7 +34,7 @@ async function prepare(): Promise<void> {
     "fonts/title.woff",
   );
   writeFileSync("text/clock.txt", "%{pts:gmtime:0:%H\\:%M\\:%S}");
-  for (const scene of sceneNames()) writeFileSync(`text/${scene}.txt`, captions[scene]);
+  for (const scene of sceneNames()) writeFileSync(`text/${scene}.txt`, films[scene].title);
 }
 
 function answer(message: MakerAnswer): void {

@@ -2,13 +2,12 @@ import { type FilmName, films } from "../films.ts";
 import { makeAdaptive } from "./adaptive.ts";
 import { pictureCaptions, textCaptions } from "./captions.ts";
 import { type Pictures, type SoundTrack, writeFilm } from "./film.ts";
-import { clockFilters, type Size, sceneFilters, sizeOf } from "./frame_look.ts";
+import { type Size, sizeOf } from "./frame_look.ts";
 import { makeSound, type Sound, type SoundCodec, type Voice } from "./music.ts";
 import { Reels } from "./reel.ts";
 import { makeSceneLoop } from "./scene_loop.ts";
 import { type SceneName, sceneNames } from "./scenes/index.ts";
 import { storedPictures } from "./stored_pictures.ts";
-import { createHevcEncoder, encodePictures } from "./video.ts";
 
 export type Kitchen = {
   /** Waits until another file of the media folder is there, and makes it when nobody has. */
@@ -70,11 +69,9 @@ function mkv(name: FilmName): Recipe {
 
 /** What many browsers can't play: HEVC with E-AC-3. */
 const hevc: Recipe = async (target, kitchen) => {
-  const size = sizeOf(1920, 1080);
-  const seconds = 30;
+  const seconds = 60;
   await kitchen.need("loops/orbita.mp4");
-  const filters = [...sceneFilters("orbita", size, 3), ...clockFilters(size), "format=yuv420p"];
-  const pictures = encodePictures(await createHevcEncoder(), filters);
+  const pictures = reels.film(["orbita"], seconds, sizeOf(1920, 1080), "hevc");
   const captions = [textCaptions("es", seconds), textCaptions("en", seconds)];
   await writeFilm(target, "matroska", { pictures, sounds: await bothLanguages(0, "eac3"), captions }, kitchen.pause);
 };

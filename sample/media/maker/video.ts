@@ -20,24 +20,23 @@ const common = {
   configure: (context: CodecContext) => context.setFlags(AV_CODEC_FLAG_GLOBAL_HEADER),
 };
 
+export type VideoCodec = "h264" | "hevc";
+
 /**
  * Codes in strips as high as the bar, none of which needs another, with the same settings for every picture: so strips
  * of different films can be put together.
  */
-export function createStripEncoder({ width, bar }: Size, keyEvery: number): Promise<Encoder> {
-  const blocks = Math.ceil(width / 16) * (bar / 16);
-  const order = `slice-max-mbs=${blocks}:scenecut=0:aq-mode=0:keyint=${keyEvery}:bframes=0:weightp=0:ref=1`;
-  const options = { preset: "veryfast", qp: 26, "x264-params": order };
-  return Encoder.create(FF_ENCODER_LIBX264, { ...common, gopSize: keyEvery, options });
-}
-
-export function createHevcEncoder(): Promise<Encoder> {
-  const order = `scenecut=0:keyint=${frameRate}:bframes=0:log-level=error`;
-  return Encoder.create(FF_ENCODER_LIBX265, {
-    ...common,
-    gopSize: frameRate,
-    options: { preset: "ultrafast", crf: 27, "x265-params": order },
-  });
+export function createStripEncoder(codec: VideoCodec, { width, bar }: Size, keyEvery: number): Promise<Encoder> {
+  const order = `scenecut=0:aq-mode=0:keyint=${keyEvery}:bframes=0:ref=1`;
+  if (codec === "h264") {
+    const blocks = Math.ceil(width / 16) * (bar / 16);
+    const options = { preset: "veryfast", qp: 26, "x264-params": `${order}:slice-max-mbs=${blocks}:weightp=0` };
+    return Encoder.create(FF_ENCODER_LIBX264, { ...common, gopSize: keyEvery, options });
+  }
+  // Its strips are a row of blocks high: the bar of 1080 lines is just that.
+  const strips = "slices=15:ctu=64:sao=0:cutree=0:weightp=0:open-gop=0:log-level=error";
+  const options = { preset: "ultrafast", qp: 28, "x265-params": `${order}:${strips}` };
+  return Encoder.create(FF_ENCODER_LIBX265, { ...common, gopSize: keyEvery, options });
 }
 
 /** Encodes what a chain of filters makes, one packet a picture. */

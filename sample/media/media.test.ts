@@ -1,0 +1,144 @@
+import type { EventEmitter } from "node:events";
+import { mkdtemp, readdir, rm } from "node:fs/promises";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { AV_LOG_ERROR, Decoder, Demuxer, Log } from "node-av";
+import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { readRange } from "./content.ts";
+import { guardedReferer, mediaRoutes, readTimeMarks } from "./index.ts";
+
+// Kept between runs: what is there need not be made again.
+const media = mediaRoutes(".cache/sample", { makeAhead: false });
+const server = createServer(async (request, response) => {
+  const path = request.url!.split("?")[0]!;
+  if (!(await media.handle(request, response, path))) response.writeHead(404).end();
+});
+let address: string;
+
+beforeAll(async () => {
+  Log.setLevel(AV_LOG_ERROR);
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+});
+afterAll(async () => {
+  await media.close();
+  server.closeAllConnections();
+  server.close();
+});
+
+const get = (path: string, headers: Record<string, string> = {}) => fetch(address + path, { headers });
+
+/** The second that the first picture after a jump shows. */
+async function secondShownAt(demuxer: Demuxer, seconds: number): Promise<number> {
+  const stream = demuxer.video()!;
+  await demuxer.seek(seconds);
+  const decoder = await Decoder.create(stream);
+  try {
+    for await (const frame of decoder.frames(demuxer.packets(stream.index))) {
+      if (!frame) continue;
+      const [light] = frame.data!;
+      const [lineLength] = frame.linesize;
+      const at = (x: number, y: number) =>
+        light![Math.floor(y * frame.height) * lineLength! + Math.floor(x * frame.width)]!;
+      return readTimeMarks(at);
+    }
+    throw new Error("no picture");
+  } finally {
+    decoder.close();
+  }
+}
+
+describe("films", () => {
+  it.each([
+    { path: "films/bahia.mp4", seconds: 100, streams: "video audio:spa" },
+    {
+      path: "films/bahia.mkv",
+      seconds: 100,
+      streams: "video audio:spa audio:eng subtitle:spa subtitle:eng subtitle:spa subtitle:eng",
+    },
+    {
+      path: "adaptive/master.m3u8",
+      seconds: 120,
+      streams: "audio:es subtitle:es audio:en subtitle:en video video video",
+    },
+    {
+      path: "adaptive/manifest.mpd",
+      seconds: 120,
+      streams: "video video video audio:es audio:en subtitle:es subtitle:en",
+    },
+    {
+      path: "encrypted/master.m3u8",
+      seconds: 120,
+      streams: "audio:es subtitle:es audio:en subtitle:en video video video",
+    },
+  ])("$path opens, and shows the time it is at", { timeout: 120_000 }, async ({ path, seconds, streams }) => {
+    await get(`/media/${path}`, { range: "bytes=0-0" }); // made now, when it is missing
+    const demuxer = await Demuxer.open(`${address}/media/${path}`);
+    try {
+      const found = demuxer.streams.map(({ codecpar, metadata }) => {
+        const kind = ["video", "audio", "data", "subtitle"][codecpar.codecType];
+        const language = metadata?.get("language");
+        return language && kind !== "video" ? `${kind}:${language}` : kind;
+      });
+      expect(found.join(" ")).toBe(streams);
+      expect(Math.round(demuxer.duration)).toBe(seconds);
+      expect(await secondShownAt(demuxer, 77)).toBe(77);
+    } finally {
+      await demuxer.close();
+    }
+  });
+});
+
+it.each([
+  { header: undefined, range: "whole" },
+  { header: "bytes=0-9", range: { from: 0, to: 9 } },
+  { header: "bytes=90-", range: { from: 90, to: 99 } },
+  { header: "bytes=90-500", range: { from: 90, to: 99 } },
+  { header: "bytes=-5", range: { from: 95, to: 99 } },
+  { header: "bytes=100-", range: "outside" },
+  { header: "bytes=9-5", range: "whole" },
+  { header: "bytes=0-1,5-6", range: "whole" },
+])("$header of 100 bytes", ({ header, range }) => {
+  expect(readRange(header, 100)).toEqual(range);
+});
+
+it("sends parts of a film, and only while the film is the same", async () => {
+  const part = await get("/media/films/bahia.mp4", { range: "bytes=4-7" });
+  expect([part.status, await part.text()]).toEqual([206, "ftyp"]);
+  expect(part.headers.get("content-range")).toMatch(/^bytes 4-7\/\d+$/);
+  const other = await get("/media/films/bahia.mp4", { range: "bytes=4-7", "if-range": '"another"' });
+  expect(other.status).toBe(200);
+  await other.body?.cancel();
+});
+
+it("refuses an address whose time is over, and gives a new one", async () => {
+  const address = async (seconds: number) =>
+    (await (await get(`/media/expiring/address?clip=bahia&seconds=${seconds}`)).json()).url;
+  expect((await get(await address(0))).status).toBe(403);
+  expect((await get(await address(60), { range: "bytes=0-0" })).status).toBe(206);
+});
+
+it("gives the guarded stream to its own page only", async () => {
+  expect((await get("/media/guarded/master.m3u8")).status).toBe(403);
+  expect((await get("/media/guarded/master.m3u8", { referer: guardedReferer })).status).toBe(200);
+});
+
+it("offers its torrent to a peer on this machine", { timeout: 60_000 }, async () => {
+  const magnet = await (await get("/media/torrent/paisajes.magnet")).text();
+  const library = "webtorrent"; // declares no types
+  const { default: WebTorrent } = await import(library);
+  const folder = await mkdtemp(join(tmpdir(), "sample-torrent-"));
+  const client = new WebTorrent({ dht: false, lsd: false, utp: false, natUpnp: false, natPmp: false });
+  try {
+    await new Promise<void>((resolve) =>
+      client.add(magnet, { path: folder }, (torrent: EventEmitter) => torrent.once("done", resolve)),
+    );
+    const names = ["Alba en la sierra.mp4", "La bahía.es.srt", "La bahía.mp4"];
+    expect((await readdir(join(folder, "Paisajes"))).sort()).toEqual(names);
+  } finally {
+    await new Promise((resolve) => client.destroy(resolve));
+    await rm(folder, { recursive: true });
+  }
+});
