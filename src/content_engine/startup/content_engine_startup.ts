@@ -25,7 +25,6 @@ const maxFailedStarts = 4;
 
 /** A running script with what it says about itself. */
 interface StartedEngine {
-  readonly scriptId: bigint;
   readonly configuration: EngineBundleConfig;
   readonly sites: readonly CatalogueSite[];
 }
@@ -35,6 +34,7 @@ export class ContentEngineStartup {
   /** The route that ends the start. */
   readonly #openStartRoute: (route: string) => void;
   #updateDecision: AppUpdateDecision = { kind: "none", versionCode: 0 };
+  #stopFollowing: (() => void) | null = null;
   #wake: (() => void) | null = null;
   #wakeAsked = false;
   #reload: Promise<boolean> | null = null;
@@ -53,6 +53,7 @@ export class ContentEngineStartup {
     updateLoadingStatus({ progress: 5, text: "", retry: false });
     const engine = await this.#startEngine();
     await this.#publish(engine);
+    this.#followLanguage();
     updateLoadingStatus({ progress: 85 });
     this.#updateDecision = await decideAppUpdate();
     await find("adsManager")
@@ -79,7 +80,7 @@ export class ContentEngineStartup {
   async #reloadEngine(): Promise<boolean> {
     const boot = await awaitBootScript();
     if (!boot.ok || !(await initJsEngine("native", true))) return false;
-    const engine = await this.#askEngine(boot.scriptId);
+    const engine = await this.#askEngine();
     if (!engine) {
       // The new script runs but can't be used: back to the one before.
       rejectBootScript(boot.scriptId);
@@ -106,7 +107,7 @@ export class ContentEngineStartup {
         continue;
       }
       updateLoadingStatus({ progress: 35 });
-      const engine = (await initJsEngine("native", failed > 0)) ? await this.#askEngine(boot.scriptId) : null;
+      const engine = (await initJsEngine("native", failed > 0)) ? await this.#askEngine() : null;
       if (engine) return engine;
       failed++;
       const times = (failedStarts.get(boot.scriptId) ?? 0) + 1;
@@ -117,15 +118,15 @@ export class ContentEngineStartup {
   }
 
   /** Null when the running script has no usable configuration. */
-  async #askEngine(scriptId: bigint): Promise<StartedEngine | null> {
+  async #askEngine(): Promise<StartedEngine | null> {
     const { isTv } = find("appStateController");
-    const constants = isTv ? { isTv } : { isTv, userAgent: platform().device.userAgent };
+    const language = find("themeService").strings.value.languageCode;
+    const constants = { isTv, language, ...(!isTv && { userAgent: platform().device.userAgent }) };
     const answer = await requestEngineDataWithin(30_000, { method: "getEngineBundle", args: { constants } });
-    updateLoadingStatus({ progress: 70 });
     const configuration = readEngineConfiguration(answer);
     if (!configuration) return null;
     try {
-      return { scriptId, configuration, sites: readEnabledSites(configuration.sites) };
+      return { configuration, sites: readEnabledSites(configuration.sites) };
     } catch (error) {
       log(`The engine's configuration can't be used: ${errorText(error)}`);
       return null;
@@ -135,6 +136,20 @@ export class ContentEngineStartup {
   async #publish(engine: StartedEngine): Promise<void> {
     publishEngineConfiguration(engine.configuration);
     await publishSites(find("appStateController"), engine.sites);
+  }
+
+  /** The engine writes its headings and descriptions in the application's language. */
+  #followLanguage(): void {
+    this.#stopFollowing?.();
+    let language = find("themeService").strings.value.languageCode;
+    this.#stopFollowing = find("themeService").strings.subscribe(async (strings) => {
+      if (strings.languageCode === language) return;
+      language = strings.languageCode;
+      const engine = await this.#askEngine();
+      if (!engine || language !== strings.languageCode) return;
+      await this.#publish(engine);
+      find("appStateController").homeReloadRequested.value = true;
+    });
   }
 
   async #waitForRetry(): Promise<void> {
