@@ -1,4 +1,4 @@
-import { createCore } from "../../../host/core/core.ts";
+import { type CoreHandlers, createCore } from "../../../host/core/core.ts";
 import { createStore } from "../../../host/core/store/index.ts";
 import { appCoreSignalHandlers, askCore, startNativeCore } from "../../core_bridge/index.ts";
 import { Navigator } from "../../navigation/index.ts";
@@ -13,11 +13,17 @@ export interface RunningServices {
   close(): Promise<void>;
 }
 
+interface StartOptions {
+  readonly isTv?: boolean;
+  /** Of the core, beside those of the store. */
+  readonly handlers?: Partial<CoreHandlers>;
+}
+
 /** The application's services as after a start, with a real store, and no view. */
-export async function startServices({ isTv = false } = {}): Promise<RunningServices> {
+export async function startServices({ isTv = false, handlers }: StartOptions = {}): Promise<RunningServices> {
   setLogSink(null);
-  const { handlers, close } = createStore();
-  const core = createCore(handlers as Parameters<typeof createCore>[0], close);
+  const store = createStore();
+  const core = createCore({ ...store.handlers, ...handlers } as CoreHandlers, store.close);
   const device = await createTestPlatform({ core });
   setPlatform(device.platform);
   await startNativeCore(appCoreSignalHandlers());

@@ -1,8 +1,8 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
 import { requestEngineData } from "../../content_engine/index.ts";
-import { itemBoxFromJson } from "../../shared/items/index.ts";
-import { errorText, log } from "../../shared/log.ts";
+import { log } from "../../shared/log.ts";
 import type { Item, ItemBox } from "../../shared/messages/index.ts";
+import { readableTitles } from "../readable_titles.ts";
 
 const limitMs = 5_000;
 
@@ -44,12 +44,5 @@ export async function fetchRecommendations({ id, type }: Item, closed: AbortSign
   const request = { method: "getRecommendationsItems", args: { idItemTmdb: id, mediaType: type } };
   const answer = await requestEngineData(request, AbortSignal.any([late.signal, closed]));
   clearTimeout(timer);
-  return (Array.isArray(answer) ? answer : []).flatMap((value) => {
-    try {
-      return [itemBoxFromJson(value)];
-    } catch (error) {
-      log(`A recommendation was left out: ${errorText(error)}`);
-      return [];
-    }
-  });
+  return readableTitles(answer);
 }

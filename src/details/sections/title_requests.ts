@@ -19,7 +19,7 @@ function inTurn<T>(type: string, ask: () => Promise<T>): Promise<T> {
   return answer;
 }
 
-function passThrough(): string {
+export function passThrough(): string {
   const eeuurr = engineConfiguration.value?.eeuurr ?? null;
   if (eeuurr === null) throw new Error("The engine's configuration has no access to title data.");
   return eeuurr;
