@@ -60,20 +60,30 @@ async function homeSections(site) {
   return [...rows, grid];
 }
 
-/** What a genre page lists: a genre by id or name, a category, or the newest titles. */
-function genreQuery({ dataMain, genreId, categoryId }) {
+/** What a genre page lists: a genre by id or name, a category, the newest titles, or all of them. */
+function genreQuery({ dataMain, genreId, categoryId, idSite }) {
   const kind = dataMain.mediaType === "tv" ? "tv" : "movie";
   if (genreId != null) return { kind, genre: genreId };
   if (categoryId != null) return { category: categoryId };
   if (["estrenos", "new releases"].includes(dataMain.title.toLowerCase())) return { sort: "new" };
+  if (dataMain.title === gridName(idSite)) return {};
   return { kind, genre: dataMain.title };
+}
+
+/** A genre page; a row's heading leads to one too, which then has the row's titles. */
+async function genreSection(args) {
+  const { idSite, dataMain } = args;
+  const section = await gridSection(idSite, dataMain.title, genreQuery(args));
+  if (section.items.length > 0) return section;
+  const shelf = (await askSite(idSite, "shelves")).find(({ name }) => name === dataMain.title);
+  return { ...section, items: (shelf?.titles ?? []).map((card) => itemOf(card, idSite)) };
 }
 
 export async function getDataMain(args) {
   const { dataMain, idSite } = args;
   shownFilters.set(pageName(idSite, dataMain), filterText(null));
   if (dataMain?.title) {
-    const section = await gridSection(idSite, dataMain.title, genreQuery(args));
+    const section = await genreSection(args);
     return {
       title: dataMain.title,
       mediaType: dataMain.mediaType,
