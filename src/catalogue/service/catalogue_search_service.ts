@@ -39,7 +39,7 @@ export class CatalogueSearchService {
 
   /** Null for a title without TMDB id. Fails when no answer comes within ten seconds. */
   async getTmdbDetails({ type, idTmdb }: ItemBox): Promise<Item | null> {
-    if (idTmdb === null) return null;
+    if (idTmdb === null || idTmdb < 1) return null;
     return this.#details.get({ type, id: idTmdb, language: this.detailsLanguageCode }, () => {
       const passThrough = engineConfiguration.value?.eeuurr ?? null;
       if (passThrough === null) throw new Error("The engine's configuration has no access to title data.");
