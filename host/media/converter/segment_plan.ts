@@ -1,5 +1,5 @@
 /** Segments long enough to be worth a request each, short enough to start quickly. */
-const COPIED_SEGMENT_MS = 4000;
+const COPIED_SEGMENT_MS = 2000;
 const ENCODED_SEGMENT_MS = 1000;
 const SHORTEST_LAST_SEGMENT_MS = 500;
 

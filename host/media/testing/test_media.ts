@@ -31,6 +31,8 @@ import { openDecoder } from "../converter/outputs/coding.ts";
 export type TestMedia = {
   path: string;
   seconds: number;
+  /** Such as "1920x1080"; small when left out. */
+  size?: string;
   video: { codec: "libx264" | "libx265"; options?: Record<string, string | number> };
   audio: { codec: "aac" | "ac3"; language: string }[];
   /** Texts that show for a second each, one every two seconds. */
@@ -48,12 +50,16 @@ const MILLISECONDS = new Rational(1, 1000);
 export async function makeTestMedia(media: TestMedia): Promise<string> {
   Log.setLevel(AV_LOG_QUIET);
   const tracks = [
-    await encodeTrack(`testsrc2=s=320x180:r=${FRAMES_A_SECOND}:d=${media.seconds}`, media.video.codec, {
-      g: 50,
-      bf: 2,
-      preset: "ultrafast",
-      ...media.video.options,
-    }),
+    await encodeTrack(
+      `testsrc2=s=${media.size ?? "320x180"}:r=${FRAMES_A_SECOND}:d=${media.seconds}`,
+      media.video.codec,
+      {
+        g: 50,
+        bf: 2,
+        preset: "ultrafast",
+        ...media.video.options,
+      },
+    ),
   ];
   for (const [index, { codec, language }] of media.audio.entries()) {
     const sound = `sine=f=${440 * (index + 1)}:r=48000:d=${media.seconds}`;
