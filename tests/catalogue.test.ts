@@ -1,0 +1,33 @@
+import { expect, test } from "vitest";
+import { startApp } from "./harness.ts";
+
+test("a new user browses, filters and searches every site; a favourite is there after a restart", async () => {
+  const app = await startApp({ viewport: { width: 390, height: 844 } });
+  const inFront = () => app.page.locator(".page-layer:not([inert])");
+  await app.page.locator(".poster-card img").first().waitFor();
+  await app.page.getByRole("button", { name: "Omitir" }).click();
+
+  const filtered = app.page.locator("[data-filtered]");
+  await filtered.getByRole("button", { name: "Series", exact: true }).click();
+  const kinds = filtered.locator(".poster-card[data-key] .media-info-row");
+  await expect
+    .poll(async () => new Set((await kinds.allTextContents()).map((text) => text.slice(-5))))
+    .toEqual(new Set(["Serie"]));
+
+  await app.page.getByRole("button", { name: "Buscar" }).click();
+  await app.page.getByRole("button", { name: /En todos los sitios/ }).click();
+  const field = inFront().getByRole("textbox", { name: "Buscar" });
+  await field.fill("campamento");
+  await field.press("Enter");
+  await inFront().getByRole("heading", { name: "World" }).waitFor();
+  const own = inFront().getByRole("group", { name: "Lumora", exact: true });
+  await own.getByRole("button", { name: "Campamento Luna" }).click();
+  await inFront().locator("[data-key=details_fav_button]").click();
+  await inFront().locator("[data-key=details_fav_button][aria-pressed=true]").waitFor();
+
+  await app.restartHost();
+  await app.reopenPage();
+  await app.page.getByRole("button", { name: "Favorites" }).click();
+  await inFront().getByRole("button", { name: "Campamento Luna" }).waitFor();
+  await app.close();
+});
