@@ -1,5 +1,6 @@
 import http, { type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
+import { extname } from "node:path";
 import type {
   PreparedMedia,
   PrepareOptions,
@@ -10,6 +11,7 @@ import type {
 import { byteReaderFor } from "./byte_reader.ts";
 import { MediaFault } from "./media_fault.ts";
 import type { MediaInfo, SubtitleCues } from "./media_info.ts";
+import { describePlainMp4 } from "./mp4/describe_mp4.ts";
 import { playsDirectly, treatmentsFor } from "./playback/browser_support.ts";
 import { CLASSIFIED_BYTES, classify } from "./playback/classify.ts";
 import { serveConversionFile } from "./playback/conversion_files.ts";
@@ -124,9 +126,15 @@ export class MediaService {
     source.pinned = true;
     source.length = null;
     source.fault = null;
-    if (/m3u8|hls|mpd|dash/i.test(source.contentHint ?? URL.parse(source.url)?.pathname ?? "")) {
+    const nameHint = source.contentHint ?? extname(URL.parse(source.url)?.pathname ?? source.url);
+    if (/m3u8|hls|mpd|dash/i.test(nameHint)) {
       const found = await this.#classify(source);
       if (typeof found === "object") return found;
+    }
+    if (/mp4|m4v/i.test(nameHint)) {
+      const plain = await describePlainMp4(byteReaderFor(await this.#loopbackAddress(source)));
+      if (plain !== null) return plain;
+      if (source.fault !== null) throw source.fault;
     }
     const { playback } = await this.#playbackOf(source);
     try {

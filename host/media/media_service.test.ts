@@ -68,7 +68,15 @@ test("an MP4 that the browser plays is left alone", async () => {
   await using host = await serveMedia();
   const film = await prepared(host, mp4);
   expect([film.mode, film.mimeType, film.path.endsWith("/source")]).toEqual(["direct", "video/mp4", true]);
-  expect(film.durationMs).toBeCloseTo(SECONDS * 1000, -2);
+  // Without a process that looks into it, and yet with the same answer
+  expect(host.media.converterPids()).toEqual([]);
+  const { token } = host.media.registerFor("playback", { kind: "file", url: mp4, contentHint: "unknown" });
+  const probed = await host.media.probe(token);
+  expect(film.media).toEqual({
+    ...probed,
+    video: [{ ...probed.video[0], bitrate: 0, frameRate: expect.closeTo(FRAMES_A_SECOND, 1) }],
+    audio: [{ ...probed.audio[0], default: true }],
+  });
 });
 
 test.each([

@@ -1,9 +1,5 @@
 import type { ByteReader } from "../../byte_reader.ts";
-
-const MAX_MOOV_BYTES = 64 * 1024 * 1024;
-const MAX_TOP_BOXES = 64;
-
-type Box = { type: string; start: number; end: number };
+import { type Box, boxes, find, readMoov } from "../../mp4/boxes.ts";
 
 /** Times of a track's key frames in milliseconds; null when the file has no such list, as a fragmented one. */
 export async function readMp4KeyFrames(read: ByteReader, track: number): Promise<number[] | null> {
@@ -14,22 +10,6 @@ export async function readMp4KeyFrames(read: ByteReader, track: number): Promise
     const header = find(moov, trak, "tkhd");
     if (header === null || moov.readUInt32BE(header.start + (moov[header.start] === 1 ? 20 : 12)) !== track) continue;
     return keyFramesOf(moov, trak);
-  }
-  return null;
-}
-
-async function readMoov(read: ByteReader): Promise<Buffer | null> {
-  let at = 0;
-  for (let count = 0; count < MAX_TOP_BOXES; count++) {
-    const header = await read(at, 16);
-    if (header.length < 8) return null;
-    const short = header.readUInt32BE(0);
-    const size = short === 1 && header.length === 16 ? Number(header.readBigUInt64BE(8)) : short;
-    if (size < 8) return null;
-    if (header.toString("latin1", 4, 8) === "moov") {
-      return size > MAX_MOOV_BYTES ? null : (await read(at, size)).subarray(8);
-    }
-    at += size;
   }
   return null;
 }
@@ -92,24 +72,4 @@ function runs(moov: Buffer, box: Box): { count: number; value: number }[] {
     count: moov.readUInt32BE(box.start + 8 + i * 8),
     value: moov.readInt32BE(box.start + 12 + i * 8),
   }));
-}
-
-function find(moov: Buffer, parent: Pick<Box, "start" | "end">, ...path: string[]): Box | null {
-  let found: Box | null = null;
-  for (const type of path) {
-    found = boxes(moov, found ?? parent).find((box) => box.type === type) ?? null;
-    if (found === null) return null;
-  }
-  return found;
-}
-
-function boxes(moov: Buffer, parent: Pick<Box, "start" | "end">): Box[] {
-  const found: Box[] = [];
-  for (let at = parent.start; at + 8 <= parent.end; ) {
-    const size = moov.readUInt32BE(at);
-    if (size < 8) break;
-    found.push({ type: moov.toString("latin1", at + 4, at + 8), start: at + 8, end: Math.min(at + size, parent.end) });
-    at += size;
-  }
-  return found;
 }
