@@ -1,0 +1,67 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { chromium, type Page } from "playwright-core";
+import { buildPageIfNeeded } from "../host/start/page_build.ts";
+import { startSampleWorld } from "../host/start/sample_world.ts";
+import { provideChromium } from "../tests/chromium.ts";
+import { launchHost } from "../tests/host_process.ts";
+import { median } from "./median.ts";
+import type { Measurement } from "./run.ts";
+
+const openings = 5;
+const postersMs = 2000;
+const filterMs = 100;
+
+/** What a viewer waits for: the first posters, and the answer to a tap on a filter. */
+export async function run(): Promise<Measurement[]> {
+  await buildPageIfNeeded(() => console.log("Building the page…"));
+  const folder = await mkdtemp(join(tmpdir(), "lumora-bench-"));
+  const sample = await startSampleWorld(join(folder, "sample"), console.error);
+  const host = await launchHost(folder, {
+    settings: { ...sample.settings, downloadFolder: join(folder, "downloads") },
+  });
+  const browser = await chromium.launch({ executablePath: provideChromium() });
+  const posters: number[] = [];
+  const filters: number[] = [];
+  try {
+    for (let opening = 0; opening < openings; opening++) {
+      // A new user each time, with nothing in the browser's cache.
+      const page = await browser.newPage();
+      await page.goto(host.address);
+      posters.push(await timeOf(page, ".poster-card img"));
+      await page.locator("[data-filtered] [aria-pressed=false]").first().waitFor();
+      filters.push(await page.evaluate(timeOfFilter));
+      await page.close();
+    }
+  } finally {
+    await browser.close();
+    await host.stop();
+    sample.close();
+    await rm(folder, { recursive: true, force: true });
+  }
+  return [
+    measurement("first posters against the allowed time", median(posters), postersMs),
+    measurement("answer to a chosen filter against the allowed time", median(filters), filterMs),
+  ];
+}
+
+function measurement(name: string, ms: number, allowedMs: number): Measurement {
+  return { name, ratio: ms / allowedMs, limit: 1, detail: `${ms.toFixed(0)} ms of ${allowedMs} ms` };
+}
+
+/** Milliseconds from the start of the page's opening until the element is there. */
+async function timeOf(page: Page, selector: string): Promise<number> {
+  const element = await page.waitForSelector(selector, { state: "attached" });
+  return element.evaluate(() => performance.now());
+}
+
+/** From the tap to the frame in which the titles have given way to others, or to their empty cards. */
+async function timeOfFilter(): Promise<number> {
+  const section = document.querySelector("[data-filtered]")!;
+  const card = section.querySelector(".poster-card");
+  const begin = performance.now();
+  section.querySelector<HTMLElement>("[aria-pressed=false]")!.click();
+  while (card?.isConnected) await new Promise(requestAnimationFrame);
+  return performance.now() - begin;
+}
