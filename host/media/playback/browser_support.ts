@@ -12,6 +12,7 @@ const FAMILIES: [RegExp, string][] = [
   [/^(vp8|vp08)/i, "vp8"],
   [/^av01/i, "av1"],
   [/^mp4a\.(69|6b|40\.34)|^mp3/i, "mp3"],
+  [/^mp4a\.40\.3[23]/i, "mp2"],
   [/^(mp4a|aac)/i, "aac"],
   [/^ac-?3/i, "ac3"],
   [/^(ec-3|eac3)/i, "eac3"],

@@ -78,7 +78,7 @@ async function openEncoder(stream: Stream, timescale: number): Promise<CodecCont
   return encoder;
 }
 
-function filtersFor(stream: Stream): string {
+function filtersFor(stream: Stream, timescale: number): string {
   const { width, height } = encodedSize(stream);
   const filters: string[] = [];
   if (MAY_BE_INTERLACED.test(avGetCodecName(stream.codecpar.codecId) ?? ""))
@@ -87,7 +87,8 @@ function filtersFor(stream: Stream): string {
     filters.push(`scale=${width}:${height}:flags=bilinear`);
   }
   if (hdrOf(stream) !== null) filters.push("tonemapx=tonemap=bt2390:t=bt709:m=bt709:p=bt709:r=tv:format=yuv420p");
-  filters.push("format=yuv420p");
+  // Some filters count time in units of their own
+  filters.push("format=yuv420p", `settb=1/${timescale}`);
   return filters.join(",");
 }
 
@@ -119,7 +120,7 @@ export class EncodedVideo implements TrackOutput {
     this.#startMs = cutting.boundariesMs[cutting.firstSegment]! - cutting.toleranceMs;
     this.#decoder = decoder;
     this.#encoder = encoder;
-    this.#filter = FilterAPI.create(filtersFor(stream));
+    this.#filter = FilterAPI.create(filtersFor(stream, cutting.timescale));
   }
 
   static async create(input: MediaInput, stream: Stream, cutting: CutterOptions): Promise<EncodedVideo> {
