@@ -4,7 +4,7 @@ export default defineConfig({
   root: "src",
   base: "/",
   oxc: { jsx: { runtime: "automatic", importSource: "preact" } },
-  build: { outDir: "../dist", emptyOutDir: true, target: "es2022", assetsInlineLimit: 1024 },
+  build: { outDir: "../dist", assetsDir: "parts", emptyOutDir: true, target: "es2022", assetsInlineLimit: 1024 },
   test: {
     root: ".",
     include: ["{src,host,sample,bench}/**/*.test.{ts,tsx}"],

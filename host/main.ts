@@ -95,8 +95,9 @@ function serveParts({ dataFolder, settings, log }: HostOptions, add: (part: { cl
   };
 }
 
-/** Closes the host when the process is asked to end. A second signal ends it at once. */
+/** Closes the host when the process is asked to end, or its parent is gone. A second signal ends it at once. */
 export function closeOnSignals(close: () => Promise<void>): void {
+  process.once("disconnect", () => process.kill(process.pid, "SIGTERM"));
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
     process.once(signal, () => close().then(() => process.exit(0), failAndExit));
   }

@@ -35,11 +35,9 @@ let browser: Promise<Browser> | null = null;
 const open = new Set<App>();
 
 afterAll(async () => {
-  try {
-    for (const app of open) await app.close();
-  } finally {
-    await (await browser)?.close();
-  }
+  const closed = await Promise.allSettled([...open].map((app) => app.close()));
+  await (await browser)?.close();
+  for (const result of closed) if (result.status === "rejected") throw result.reason;
 });
 
 /** The application as a user has it: a real host, and a page in a real browser. */

@@ -22,11 +22,12 @@ export async function launchHost(
   const environment = Object.entries(settings).map(([name, value]) => [environmentName(name), String(value)]);
   const child = spawn(process.execPath, [main, "--port", String(port), "--data", dataFolder], {
     env: { ...process.env, ...Object.fromEntries(environment) },
-    stdio: ["ignore", "pipe", "inherit"],
+    // The host ends when the channel to this process does.
+    stdio: ["ignore", "pipe", "inherit", "ipc"],
   });
   const ended = once(child, "exit");
   const line = await Promise.race([
-    once(createInterface(child.stdout), "line"),
+    once(createInterface(child.stdout!), "line"),
     ended.then(([status]) => {
       throw new Error(`The host ended with status ${status} before it was ready`);
     }),

@@ -33,8 +33,8 @@ export async function servePageFile(
   if (request.method !== "GET" && request.method !== "HEAD") return false;
   const path = pathInside(folder, url.pathname);
   if (path && types[extname(path)] && (await sendFile(path, request, response))) return true;
-  const isNavigation = request.headers.accept?.includes("text/html") && !url.pathname.startsWith("/assets/");
-  return Boolean(isNavigation) && sendFile(resolve(folder, "index.html"), request, response);
+  const isNavigation = request.headers.accept?.includes("text/html") ?? false;
+  return isNavigation && sendFile(resolve(folder, "index.html"), request, response);
 }
 
 function pathInside(folder: string, pathname: string): string | null {
@@ -55,8 +55,8 @@ async function sendFile(path: string, request: IncomingMessage, response: Server
     response.writeHead(200, {
       "Content-Type": types[extname(path)],
       "Content-Length": content.length,
-      // Names under assets/ carry a digest of their content.
-      "Cache-Control": path.includes(`${sep}assets${sep}`) ? "private, max-age=31536000, immutable" : "no-cache",
+      // Names under parts/ carry a digest of their content.
+      "Cache-Control": path.includes(`${sep}parts${sep}`) ? "private, max-age=31536000, immutable" : "no-cache",
       Vary: "Accept-Encoding",
       ...(encoding && { "Content-Encoding": encoding }),
     });

@@ -1,5 +1,15 @@
 import { spawnSync } from "node:child_process";
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  linkSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
 import { readFile, writeFile } from "node:fs/promises";
 import { extname, join, resolve } from "node:path";
 import { promisify } from "node:util";
@@ -30,6 +40,7 @@ export async function buildPageIfNeeded(announce: () => void): Promise<void> {
   }
   await compressFiles(next);
   writeFileSync(join(next, "sources.txt"), sources);
+  keepRecentParts(next);
   const old = `${next}-old`;
   if (existsSync(page)) renameSync(page, old);
   renameSync(next, page);
@@ -44,6 +55,16 @@ function stateOfSources(): string {
   files.push(join(root, "vite.config.ts"), join(root, "package-lock.json"));
   const newest = Math.max(...files.map((file) => statSync(file).mtimeMs));
   return `${files.length} files, the newest of ${new Date(newest).toISOString()}`;
+}
+
+/** A page that is open goes on loading the parts of the build that it came from. */
+function keepRecentParts(next: string): void {
+  const dayAgo = Date.now() - 24 * 60 * 60_000;
+  const old = join(page, "parts");
+  for (const name of existsSync(old) ? readdirSync(old) : []) {
+    const [from, to] = [join(old, name), join(next, "parts", name)];
+    if (!existsSync(to) && statSync(from).isFile() && statSync(from).mtimeMs > dayAgo) linkSync(from, to);
+  }
 }
 
 async function compressFiles(folder: string): Promise<void> {
