@@ -47,6 +47,24 @@ export const routes: readonly Route[] = [
     },
   },
   {
+    pattern: "/persondetails/:id",
+    transition: "fade",
+    load: async () => {
+      const { PersonDetailsBinding } = await import("../../details/person/person_details_binding.ts");
+      return PersonDetailsBinding.around(
+        (await import("../../details/person/person_details_page.tsx")).PersonDetailsPage,
+      );
+    },
+  },
+  {
+    pattern: "/collection",
+    transition: "fade",
+    load: async () => {
+      const { CollectionBinding } = await import("../../details/collection/collection_binding.ts");
+      return CollectionBinding.around((await import("../../details/collection/collection_page.tsx")).CollectionPage);
+    },
+  },
+  {
     pattern: "/youtubeplayer",
     transition: "fade",
     load: async () => (await import("../../details/trailers/trailer_player_page.tsx")).TrailerPlayerPage,

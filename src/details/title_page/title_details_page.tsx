@@ -1,20 +1,116 @@
-import { PageAppBar, PageScaffold, PillButton, PlayIcon, pick } from "../../ui_kit/index.ts";
+import { useComputed } from "@preact/signals";
+import { find } from "../../services/registry.ts";
+import {
+  AppImage,
+  ArrowUpIcon,
+  BackIcon,
+  MaxWidthBox,
+  MovieIcon,
+  NestedScroll,
+  PillButton,
+  pick,
+  TabBar,
+  TabView,
+} from "../../ui_kit/index.ts";
 import type { TitleDetailsProps } from "../title/title_details_binding.tsx";
+import { DetailsBackdrop } from "./details_backdrop.tsx";
+import { DetailsHeroHeader } from "./details_hero_header.tsx";
+import { DetailsTab } from "./details_tab.tsx";
+import { InfoTab } from "./info_tab.tsx";
+import { RecommendationsSection } from "./recommendations_section.tsx";
+import { backdropOf, posterOf } from "./title_pictures.ts";
+import "./title_details_page.css";
 
+/** With the tabs, which stay visible, the header is 360 high and collapses to 104. */
+const headerHeight = { expanded: 312, collapsed: 56 };
+const scrollKeys = ["details_tab_1", "about_tab", "recommendations_tab"];
+
+/** A title on phones, tablets and computers. */
 export function TitleDetailsPage({ details }: TitleDetailsProps) {
+  const tabs = details.tabs.value;
+  const item = details.tmdbDetails.value;
+  const currentItem = details.currentItem.value;
+  const poster = posterOf(item, details.routeItem, currentItem);
+  const labels = [
+    pick("Detalles", "Details"),
+    pick("Más información", "More info"),
+    pick("Recomendaciones", "Recommendations"),
+  ];
+  const views = [
+    () => <DetailsTab details={details} />,
+    () => <InfoTab key={`${item.type}-${item.id}`} item={item} onCollection={() => details.openCollection(item)} />,
+    () => <RecommendationsSection key={`${item.type}-${item.id}`} item={item} />,
+  ];
+  return (
+    <main class="title-details-page">
+      <NestedScroll
+        controller={details.scroll}
+        expandedHeight={headerHeight.expanded}
+        collapsedHeight={headerHeight.collapsed}
+        backdrop={<DetailsBackdrop wide={backdropOf(item, currentItem)} poster={poster} />}
+        header={<Header details={details} poster={<AppImage {...poster} errorView={<MissingPoster />} />} />}
+        pinned={
+          <MaxWidthBox width={1180}>
+            <TabBar controller={tabs} labels={labels.slice(0, tabs.length)} />
+          </MaxWidthBox>
+        }
+        storageKey={scrollKeys[tabs.index.value]!}
+      >
+        <MaxWidthBox width={1180}>
+          <TabView key={tabs.length} controller={tabs}>
+            {views.slice(0, tabs.length)}
+          </TabView>
+        </MaxWidthBox>
+      </NestedScroll>
+      <ToTop details={details} />
+    </main>
+  );
+}
+
+function Header({ details, poster }: TitleDetailsProps & { readonly poster: preact.ComponentChildren }) {
+  const { expanded, collapsed } = headerHeight;
+  const isCollapsed = useComputed(() => details.scroll.offset.value > (expanded - collapsed) / 2);
   const isReady = details.sourcesReady.value;
   return (
-    <PageScaffold appBar={<PageAppBar title={details.routeItem.title} />}>
-      <p>{details.currentItem.value.overview}</p>
-      {details.offersPlay.value && (
+    <DetailsHeroHeader
+      item={details.currentItem.value}
+      poster={poster}
+      leading={
         <PillButton
-          look="filled"
-          icon={PlayIcon}
-          busy={!isReady || details.isActionBusy.value}
-          label={isReady ? pick("Ver ahora", "Watch now") : pick("Actualizando fuentes...", "Updating sources...")}
-          onTap={() => void details.playFromDetails()}
+          icon={BackIcon}
+          name={pick("Atrás", "Back")}
+          viewKey="back"
+          onTap={() => void find("navigator").requestBack()}
         />
-      )}
-    </PageScaffold>
+      }
+      isCollapsed={isCollapsed.value}
+      onPlay={details.offersPlay.value ? () => void details.playFromDetails() : null}
+      ready={isReady && !details.isActionBusy.value}
+      playLabel={isReady ? pick("Ver ahora", "Watch now") : pick("Actualizando fuentes...", "Updating sources...")}
+    />
+  );
+}
+
+function MissingPoster() {
+  return (
+    <span class="title-details-page__no-poster">
+      <MovieIcon size={36} strokeWidth={1.4} aria-hidden="true" />
+    </span>
+  );
+}
+
+const farFromTop = 300;
+
+function ToTop({ details }: TitleDetailsProps) {
+  const isFar = useComputed(() => details.scroll.offset.value > farFromTop);
+  if (!isFar.value) return null;
+  return (
+    <div class="title-details-page__to-top">
+      <PillButton
+        icon={ArrowUpIcon}
+        name={pick("Subir", "To the top")}
+        onTap={() => details.scroll.animateInnerTo(0, 500)}
+      />
+    </div>
   );
 }

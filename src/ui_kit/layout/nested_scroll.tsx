@@ -63,12 +63,17 @@ interface NestedScrollProps {
   readonly header: ComponentChildren;
   readonly expandedHeight: number;
   readonly collapsedHeight: number;
+  /** A picture behind the header, which may reach below it; it moves away with the content. */
+  readonly backdrop?: ComponentChildren;
   /** Stays visible below the collapsed header, such as a tab bar. */
   readonly pinned?: ComponentChildren;
   /** Names the content, whose scroll place is kept. */
   readonly storageKey: string;
   readonly children: ComponentChildren;
 }
+
+/** The header reaches behind the device's own bar at the top. */
+const belowNotch = (height: number) => `calc(${px(height)} + env(safe-area-inset-top, 0px))`;
 
 /** A page whose header collapses while its content scrolls. */
 export function NestedScroll(props: NestedScrollProps) {
@@ -78,12 +83,17 @@ export function NestedScroll(props: NestedScrollProps) {
   useLayoutEffect(() => controller.attach(scroller.current!, range), [controller, range]);
   useLayoutEffect(() => controller.enter(storageKey), [controller, storageKey]);
   return (
-    <div ref={scroller} class="nested-scroll" style={{ "--header-range": px(range) } as CSSProperties}>
-      <div class="nested-scroll__header" style={{ height: px(expandedHeight) }}>
+    <div
+      ref={scroller}
+      class="nested-scroll"
+      style={{ "--header-range": px(range), "--header-height": px(expandedHeight) } as CSSProperties}
+    >
+      {props.backdrop && <div class="nested-scroll__backdrop">{props.backdrop}</div>}
+      <div class="nested-scroll__header" style={{ height: belowNotch(expandedHeight) }}>
         {props.header}
       </div>
       {props.pinned && (
-        <div class="nested-scroll__pinned" style={{ top: px(collapsedHeight) }}>
+        <div class="nested-scroll__pinned" style={{ top: belowNotch(collapsedHeight) }}>
           {props.pinned}
         </div>
       )}

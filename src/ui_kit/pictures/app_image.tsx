@@ -54,11 +54,12 @@ export function AppImage(props: AppImageProps) {
       return;
     }
     let isShown = true;
-    setState("loading");
+    const similar = pictureCache.findOtherSize(source);
+    setState(similar ? { address: similar.address, fades: false } : "loading");
     const use = pictureCache.load(source);
     use.picture.then(
-      ({ address }) => isShown && setState({ address, fades: true }),
-      () => isShown && setState("failed"),
+      ({ address }) => isShown && setState({ address, fades: similar === null }),
+      () => isShown && !similar && setState("failed"),
     );
     return () => {
       isShown = false;

@@ -70,6 +70,14 @@ export class PictureCache {
     return picture;
   }
 
+  /** The same picture decoded at another size, to be shown until the right one is there. */
+  findOtherSize({ url, headers }: ImageSource): DecodedPicture | null {
+    const start = `[${JSON.stringify(url)},`;
+    const end = `,${JSON.stringify(headers ? [...headers] : null)}]`;
+    for (const [key, picture] of this.#pictures) if (key.startsWith(start) && key.endsWith(end)) return picture;
+    return null;
+  }
+
   load(source: ImageSource): PictureUse {
     const found = this.find(source);
     if (found) return { picture: Promise.resolve(found), cancel: () => {} };

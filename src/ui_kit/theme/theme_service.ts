@@ -1,5 +1,6 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
 import { find } from "../../services/registry.ts";
+import { setNameLanguage } from "../../shared/items/index.ts";
 import {
   type AppLocale,
   type AppLocalizations,
@@ -54,6 +55,7 @@ export class ThemeService {
   setAppLocale(locale: string, persist = true): void {
     const resolved = resolveAppLocale(locale);
     setFormattingLocale(resolved);
+    setNameLanguage(resolved);
     this.#strings.value = lookupAppLocalizations(resolved);
     this.#locale.value = resolved;
     if (persist) void this.#box.set("localeLanguageCode", resolved);

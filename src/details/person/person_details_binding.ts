@@ -1,0 +1,14 @@
+import { jsonObjectOrNone } from "../../shared/json/loose_json.ts";
+import type { Cast, Item } from "../../shared/messages/index.ts";
+import { bindRoute } from "../route_binding.tsx";
+import { PersonDetailsController } from "./person_details_controller.ts";
+
+/** The route's arguments: "item", the title, and "cast", the credit that was chosen. */
+export const PersonDetailsBinding = bindRoute((value) => {
+  const args = jsonObjectOrNone(value);
+  const item = args?.item as Item | undefined;
+  const cast = args?.cast as Cast | undefined;
+  return typeof item?.id === "number" && typeof cast?.id === "number" && typeof cast.name === "string"
+    ? new PersonDetailsController({ item, cast })
+    : null;
+});

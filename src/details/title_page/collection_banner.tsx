@@ -1,0 +1,31 @@
+import type { Item } from "../../shared/messages/index.ts";
+import { AppImage, RoundedCard } from "../../ui_kit/index.ts";
+import { wideUrl } from "./title_pictures.ts";
+import "./collection_banner.css";
+
+interface CollectionBannerProps {
+  readonly item: Item;
+  /** Stands before the collection's name. */
+  readonly introduction: string;
+  readonly onTap: () => void;
+}
+
+/** Leads to the other titles of a collection; nothing for one without a picture. */
+export function CollectionBanner({ item, introduction, onTap }: CollectionBannerProps) {
+  const collection = item.belongsToCollection;
+  if (!collection?.backdropPath) return null;
+  return (
+    <div class="collection-banner">
+      <RoundedCard radius={16} viewKey="collection" onTap={onTap} style={{ width: "100%" }}>
+        <AppImage class="collection-banner__picture" src={wideUrl(collection.backdropPath)}>
+          <span class="collection-banner__text">
+            <span class="collection-banner__name">
+              {introduction} {collection.name}
+            </span>
+            <span class="collection-banner__pill">View collection</span>
+          </span>
+        </AppImage>
+      </RoundedCard>
+    </div>
+  );
+}

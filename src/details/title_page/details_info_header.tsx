@@ -1,0 +1,148 @@
+import { genreRouteArgs, openGenre } from "../../catalogue/genres/genre_arguments.ts";
+import { itemExtras, itemGenres } from "../../shared/items/index.ts";
+import type { ItemBox } from "../../shared/messages/index.ts";
+import {
+  BookmarkIcon,
+  ItemOptionsSheet,
+  MediaInfoRow,
+  MoreIcon,
+  PillButton,
+  pick,
+  ReadMoreText,
+  RoundedCard,
+  showBottomSheet,
+} from "../../ui_kit/index.ts";
+import { GenreChip, GenreChipsWrap } from "../sections/genre_chips.tsx";
+import { ReviewRatingsRow, ScoreLines } from "../sections/review_ratings_row.tsx";
+import type { TitleDetailsProps } from "../title/title_details_binding.tsx";
+import type { TitleDetailsController } from "../title/title_details_controller.ts";
+import { InfoRow } from "./info_row.tsx";
+import "./details_info_header.css";
+
+/** Score, favourite, overview, genres and what the sites tell of a title. */
+export function DetailsInfoHeader({ details }: TitleDetailsProps) {
+  const item = details.currentItem.value;
+  return (
+    <div class="details-info">
+      <div class="details-info__about">
+        {item.type === "movie" && <MediaInfoRow item={item} />}
+        <ActionRow details={details} />
+        {item.overview ? <ReadMoreText text={item.overview} /> : !details.sourcesReady.value && <OverviewSkeleton />}
+        <Genres item={item} />
+      </div>
+      <SiteFacts item={item} />
+    </div>
+  );
+}
+
+function ActionRow({ details }: TitleDetailsProps) {
+  const { voteAverage, voteCount } = details.tmdbDetails.value;
+  const isFavorite = details.isFavorite.value;
+  return (
+    <div class="details-info__actions">
+      <RoundedCard radius={12} label={pick("Valoraciones", "Ratings")} onTap={() => showRatings(details)}>
+        <span class="details-info__score">
+          <img src="/assets/images/tmdb.png" width={34} height={34} alt="TMDB" />
+          <ScoreLines score={voteAverage} votes={voteCount} />
+        </span>
+      </RoundedCard>
+      <span class="details-info__buttons">
+        <PillButton viewKey="details_fav_button" pressed={isFavorite} onTap={() => void details.toggleFavorite()}>
+          <BookmarkIcon size={20} fill={isFavorite ? "currentColor" : "none"} aria-hidden="true" />
+          <span class="pill-button__label">
+            {isFavorite
+              ? pick("Eliminar de favoritos", "Remove from favorites")
+              : pick("Añadir a favoritos", "Add to favorites")}
+          </span>
+        </PillButton>
+        <PillButton icon={MoreIcon} name={pick("Más opciones", "More options")} onTap={() => showOptions(details)} />
+      </span>
+    </div>
+  );
+}
+
+function showRatings(details: TitleDetailsController): void {
+  const item = details.tmdbDetails.value;
+  if (item.id === -1) return;
+  showBottomSheet({
+    label: pick("Valoraciones", "Ratings"),
+    content: () => (
+      <div class="details-info__ratings">
+        <ReviewRatingsRow item={item} />
+      </div>
+    ),
+  });
+}
+
+function showOptions(details: TitleDetailsController): void {
+  const item = details.currentItem.value;
+  showBottomSheet({
+    label: item.title,
+    content: (sheet) => (
+      <ItemOptionsSheet
+        item={item}
+        details={details.tmdbDetails.value}
+        onDownload={() => {
+          sheet.close();
+          void details.downloadFromDetails();
+        }}
+        isFavorite={details.isFavorite}
+        close={() => sheet.close()}
+      />
+    ),
+  });
+}
+
+/** As high as the closed text that is about to come. */
+function OverviewSkeleton() {
+  return (
+    <div class="details-info__overview-skeleton" aria-hidden="true">
+      {[100, 96, 99, 62].map((width) => (
+        <span key={width} class="skeleton skeleton--text" style={{ width: `${width}%` }} />
+      ))}
+    </div>
+  );
+}
+
+function Genres({ item }: { readonly item: ItemBox }) {
+  const genres = itemGenres(item);
+  const names = new Set((item.genres ?? "").split(",").map((name) => name.trim()));
+  names.delete("");
+  if (genres.length === 0 && names.size === 0) return null;
+  return (
+    <div class="details-info__genres">
+      {genres.length > 0 ? (
+        <GenreChipsWrap
+          genres={genres}
+          onGenre={(genre) => openGenre({ ...genreRouteArgs(genre, item), genreSelected: genre.name })}
+        />
+      ) : (
+        [...names].map((name) => <GenreChip key={name} label={name} onTap={() => openGenreByName(name, item)} />)
+      )}
+    </div>
+  );
+}
+
+function openGenreByName(name: string, { type, idSite }: ItemBox): void {
+  const mediaType = type === "episode" ? "tv" : type;
+  openGenre({ genreSelected: name, mediaType, sourceSiteId: idSite, genres: [name] });
+}
+
+function SiteFacts({ item }: { readonly item: ItemBox }) {
+  const extras = itemExtras(item);
+  const list = (key: string) => extras.extraStringList(key).join(", ") || null;
+  const rows: [label: string, value: string | null][] = [
+    [pick("Dirección", "Direction"), list("directorNames")],
+    [pick("Creación", "Creation"), list("creatorNames")],
+    [pick("Lenguaje Original", "Original language"), extras.extraString("originalLanguage")?.toUpperCase() ?? null],
+    [pick("Países de origen", "Countries of origin"), list("originCountries")],
+    ...(item.dataInfoExtra ?? []),
+  ];
+  return (
+    <dl class="info-rows details-info__facts">
+      {rows.map(([label, value]) => (
+        <InfoRow key={label} label={label} value={value} />
+      ))}
+    </dl>
+  );
+}

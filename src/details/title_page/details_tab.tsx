@@ -1,0 +1,36 @@
+import { BannerAdSlot, ProgressRing, pick } from "../../ui_kit/index.ts";
+import { ActorCreditsRow } from "../sections/person_cards.tsx";
+import type { TitleDetailsProps } from "../title/title_details_binding.tsx";
+import { CollectionBanner } from "./collection_banner.tsx";
+import { DetailsInfoHeader } from "./details_info_header.tsx";
+import { SmoothHeight } from "./smooth_height.tsx";
+import "./details_tab.css";
+
+/** What a title is about, who plays in it, and for a series its episodes. */
+export function DetailsTab({ details }: TitleDetailsProps) {
+  const item = details.tmdbDetails.value;
+  const isSeries = details.routeItem.type === "tv" && !details.isTorrentContext.value;
+  return (
+    <div class="details-tab">
+      <SmoothHeight>
+        <div class="details-tab__head">
+          <DetailsInfoHeader details={details} />
+          {details.hasTmdbId.value && <ActorCreditsRow key={`cast-${item.type}-${item.id}`} item={item} />}
+          {!details.isTorrentContext.value && (
+            <CollectionBanner
+              item={item}
+              introduction={pick("Parte de", "Part of")}
+              onTap={() => details.openCollection(item)}
+            />
+          )}
+        </div>
+      </SmoothHeight>
+      {isSeries && !details.sourcesReady.value && (
+        <div class="details-tab__waiting">
+          <ProgressRing />
+        </div>
+      )}
+      <BannerAdSlot placement="details" />
+    </div>
+  );
+}
