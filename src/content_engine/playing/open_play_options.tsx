@@ -10,7 +10,7 @@ const quietMs = 400;
 
 /**
  * Has the user choose how to play the current title, or takes the first way that is found, as the settings say. Ends
- * with the choice; `choose` isn't called when there is none.
+ * when the sheet for it is open, or the search is over; `choose` isn't called when nothing is chosen.
  */
 export async function openPlayOptions(choose: (index: number, item: ItemBox) => void, bottomInset = 0): Promise<void> {
   const controller = find("mediaOptionsController");
@@ -20,27 +20,24 @@ export async function openPlayOptions(choose: (index: number, item: ItemBox) => 
     return;
   }
   if (controller.options.value.length === 0) controller.requestPlayOptions();
-  const index = find("appStateController").choiceOpt.value
-    ? await chooseFromSheet(controller, item, bottomInset)
-    : await takeFirst(controller, bottomInset);
-  if (index !== null && controller.item === item) choose(index, item);
-}
-
-async function chooseFromSheet(
-  controller: MediaOptionsController,
-  item: ItemBox,
-  bottomInset: number,
-): Promise<number | null> {
-  const index = await showBottomSheet<number>({
+  if (!find("appStateController").choiceOpt.value) {
+    if (await isFirstFound(controller, bottomInset)) choose(0, item);
+    return;
+  }
+  const sheet = showBottomSheet<number>({
     label: pick("Elige una fuente", "Choose a source"),
     bottomInset,
     content: ({ close }) => <PlayOptionsSheet controller={controller} item={item} choose={close} />,
-  }).result;
-  if (index === null && controller.item === item) controller.cancelPlayOptions();
-  return index;
+  });
+  void sheet.result.then((index) => {
+    if (controller.item !== item) return;
+    if (index === null) controller.cancelPlayOptions();
+    else choose(index, item);
+  });
 }
 
-async function takeFirst(controller: MediaOptionsController, bottomInset: number): Promise<number | null> {
+/** False also when the search was given up, or another title's took its place. */
+async function isFirstFound(controller: MediaOptionsController, bottomInset: number): Promise<boolean> {
   const isPageOpen = rememberPageInFront();
   let notice: { close(): void } | null = null;
   const timer = setTimeout(() => {
@@ -52,12 +49,11 @@ async function takeFirst(controller: MediaOptionsController, bottomInset: number
   clearTimeout(timer);
   (notice as { close(): void } | null)?.close();
 
-  if (!options) return null;
+  if (!options) return false;
   if (!isPageOpen()) {
     controller.cancelPlayOptions();
-    return null;
+    return false;
   }
-  if (options.length > 0) return 0;
-  showToast("😞 No se encontraron fuentes de video");
-  return null;
+  if (options.length === 0) showToast("😞 No se encontraron fuentes de video");
+  return options.length > 0;
 }

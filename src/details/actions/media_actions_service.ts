@@ -22,7 +22,7 @@ export class MediaActionsService {
   readonly #cast = findOrNull("castSessionController");
   readonly #ads = findOrNull("adsManager");
 
-  /** Ends when the user has chosen, or nothing was found. */
+  /** Ends when the user can choose, or the search is over. */
   async showPlayOptionsForItem(item: ItemBox): Promise<void> {
     const isOnDetails = find("navigator").currentRoute.value.startsWith("/details/");
     const seriesItem = item.type === "episode" && !isOnDetails ? seriesItemFromDetailsUrl(item) : null;
