@@ -1,4 +1,5 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
+import type { SeasonRanges } from "../../details/index.ts";
 import type { TarvixQualityFirst } from "../../player/index.ts";
 import { find } from "../../services/registry.ts";
 import type { CatalogueSite } from "../../shared/items/index.ts";
@@ -63,6 +64,10 @@ export class AppStateController {
 
   /** The title whose page is in front. */
   currentTitle: ItemBoxPage | null = null;
+  /** Its seasons at each of its sites, when it is a series; they belong to its page. */
+  titleServers: readonly SeasonRanges[] = [];
+  /** The place in `titleServers` of the site whose seasons show. */
+  selectedServer = 0;
   readonly titleItemCache = new Map<number, Item | null>();
   /** Kept from one player page to the next. */
   readonly subtitleSettingsMemory = new Map<string, unknown>();

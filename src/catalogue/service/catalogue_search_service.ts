@@ -37,6 +37,25 @@ export class CatalogueSearchService {
     return isJsonObject(answer) ? itemBoxPageFromJson(answer) : null;
   }
 
+  /** The seasons of a series as the site delivers them. `serverIndex` counts the title's sites. */
+  async fetchSeasonsFromProvider(serverIndex: number, item: ItemBox, signal?: AbortSignal): Promise<string[]> {
+    const args = { indexPair: serverIndex, itemBox: itemBoxToJson(item) };
+    const answer = await requestEngineData({ method: "getSeasonsFromProvider", args }, signal);
+    return Array.isArray(answer) ? answer.map(String) : [];
+  }
+
+  /** `pageIndex` is the season's place in the site's own list. */
+  async fetchPageEpisodes(
+    pageIndex: number,
+    serverIndex: number,
+    item: ItemBox,
+    signal?: AbortSignal,
+  ): Promise<ItemBox[]> {
+    const args = { indexPage: pageIndex, itemBox: itemBoxToJson(item), indexPair: serverIndex };
+    const answer = await requestEngineData({ method: "getPageEpisodes", args }, signal);
+    return Array.isArray(answer) ? readableItems(answer) : [];
+  }
+
   /** Null for a title without TMDB id. Fails when no answer comes within ten seconds. */
   async getTmdbDetails({ type, idTmdb }: ItemBox): Promise<Item | null> {
     if (idTmdb === null || idTmdb < 1) return null;
@@ -87,7 +106,7 @@ function withoutDiacritics(text: string): string {
     .normalize("NFC");
 }
 
-/** One result that can't be read doesn't cost the others. */
+/** One entry that can't be read doesn't cost the others. */
 function readableItems(values: readonly unknown[]): ItemBox[] {
   const items = new Map<string, ItemBox>();
   for (const value of values) {
@@ -95,7 +114,7 @@ function readableItems(values: readonly unknown[]): ItemBox[] {
       const item = itemBoxFromJson(value);
       if (!items.has(item.id)) items.set(item.id, item);
     } catch (error) {
-      log(`A search result was left out: ${errorText(error)}`);
+      log(`A title was left out: ${errorText(error)}`);
     }
   }
   return [...items.values()];

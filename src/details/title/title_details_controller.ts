@@ -45,6 +45,9 @@ export class TitleDetailsController {
 
     log(`itemArg--> ${item.title}`);
     find("mediaOptionsController").setNowPlaying(item);
+    // Those of the page below are no answer for this title; they come back with their page.
+    this.#appState.titleServers = [];
+    this.#appState.selectedServer = 0;
     this.#stopPublishing = effect(() => {
       if (isFront.value) this.#appState.currentTitle = this.#page.value;
     });
