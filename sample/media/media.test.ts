@@ -30,8 +30,8 @@ afterAll(async () => {
 
 const get = (path: string, headers: Record<string, string> = {}) => fetch(address + path, { headers });
 
-/** The second that the first picture after a jump shows. */
-async function secondShownAt(demuxer: Demuxer, seconds: number): Promise<number> {
+/** The first picture after a jump: the second that it shows, and the one at which it stands in the file. */
+async function pictureAt(demuxer: Demuxer, seconds: number): Promise<{ shown: number; stands: number }> {
   const stream = demuxer.video()!;
   await demuxer.seek(seconds);
   const decoder = await Decoder.create(stream);
@@ -42,7 +42,8 @@ async function secondShownAt(demuxer: Demuxer, seconds: number): Promise<number>
       const [lineLength] = frame.linesize;
       const at = (x: number, y: number) =>
         light![Math.floor(y * frame.height) * lineLength! + Math.floor(x * frame.width)]!;
-      return readTimeMarks(at);
+      const stands = Math.floor(Number(frame.pts) * (frame.timeBase.num / frame.timeBase.den) + 0.01);
+      return { shown: readTimeMarks(at), stands };
     }
     throw new Error("no picture");
   } finally {
@@ -84,7 +85,9 @@ describe("films", () => {
       });
       expect(found.join(" ")).toBe(streams);
       expect(Math.round(demuxer.duration)).toBe(seconds);
-      expect(await secondShownAt(demuxer, 77)).toBe(77);
+      const { shown, stands } = await pictureAt(demuxer, 77);
+      expect(shown).toBe(stands);
+      expect(Math.abs(stands - 77)).toBeLessThan(4); // the length of a segment
     } finally {
       await demuxer.close();
     }

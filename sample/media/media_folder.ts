@@ -79,7 +79,11 @@ export class MediaFolder {
   }
 
   #start(): ChildProcess {
-    const env = { ...process.env, UV_THREADPOOL_SIZE: `${availableParallelism()}` }; // pictures are drawn side by side
+    const env = {
+      ...process.env,
+      UV_THREADPOOL_SIZE: `${availableParallelism()}`, // pictures are drawn side by side
+      MALLOC_ARENA_MAX: "2", // a third less memory
+    };
     const child = fork(maker, this.#makeAhead ? ["ahead"] : [], { cwd: this.#folder, execArgv: [], env });
     this.#child = child;
     child.on("message", ({ path, error }: MakerAnswer) => this.#waiting.get(path)?.settle(error));

@@ -1,5 +1,4 @@
-import { mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from "node:fs";
-import { copyFile } from "node:fs/promises";
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { createRequire } from "node:module";
 import { constants, setPriority } from "node:os";
 import { AV_LOG_ERROR, Log } from "node-av";
@@ -24,26 +23,32 @@ function removeLeftovers(): void {
   }
 }
 
-async function prepare(): Promise<void> {
+/** Another maker may be reading: so a file is there whole or not at all. */
+function place(path: string, content: string | Buffer): void {
+  const unfinished = `making/${process.pid}-${path.replaceAll("/", "-")}`;
+  writeFileSync(unfinished, content);
+  renameSync(unfinished, path);
+}
+
+function prepare(): void {
   for (const folder of ["making", "fonts", "text"]) mkdirSync(folder, { recursive: true });
   removeLeftovers();
   const { resolve } = createRequire(import.meta.url);
-  await copyFile(resolve("@fontsource/oswald/files/oswald-latin-400-normal.woff"), "fonts/clock.woff");
-  await copyFile(
-    resolve("@fontsource/playfair-display/files/playfair-display-latin-400-normal.woff"),
-    "fonts/title.woff",
-  );
-  writeFileSync("text/clock.txt", "%{pts:gmtime:0:%H\\:%M\\:%S}");
-  for (const scene of sceneNames()) writeFileSync(`text/${scene}.txt`, films[scene].title);
+  const font = (name: string) => readFileSync(resolve(`@fontsource/${name}-latin-400-normal.woff`));
+  place("fonts/clock.woff", font("oswald/files/oswald"));
+  place("fonts/title.woff", font("playfair-display/files/playfair-display"));
+  place("text/clock.txt", "%{pts:gmtime:0:%H\\:%M\\:%S}");
+  for (const scene of sceneNames()) place(`text/${scene}.txt`, films[scene].title);
 }
 
 function answer(message: MakerAnswer): void {
   process.send?.(message);
 }
 
-/** Ends the process when nobody has asked for anything for a while; it is started again when it is missed. */
 let asked = 0;
 let restUntil = 0;
+
+/** Ends the process when nobody has asked for anything for a while; it is started again when it is missed. */
 function endWhenIdle(): void {
   const timer = setInterval(() => {
     if (asked === 0 && Date.now() > restUntil) {
@@ -55,12 +60,11 @@ function endWhenIdle(): void {
 
 Log.setLevel(AV_LOG_ERROR);
 setPriority(constants.priority.PRIORITY_BELOW_NORMAL);
-const ready = prepare();
+prepare();
 process.on("disconnect", () => process.exit());
 process.on("message", async ({ path }: MakerRequest) => {
   asked++;
   try {
-    await ready;
     await workshop.make(path, true);
     answer({ path, error: null });
   } catch (error) {
@@ -70,7 +74,6 @@ process.on("message", async ({ path }: MakerRequest) => {
   restUntil = Date.now() + 30_000;
 });
 
-await ready;
 if (process.argv.includes("ahead")) {
   for (const path of madeAhead) {
     try {

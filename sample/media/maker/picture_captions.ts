@@ -11,11 +11,12 @@ const shades = 16;
 
 /** Draws a line of text; each pixel is the number of a shade, 0 for nothing there. */
 export function drawCaption(text: string): Uint8Array {
-  writeFileSync("text/caption.txt", text);
+  const words = `making/${process.pid}-caption.txt`;
+  writeFileSync(words, text);
   const { graph, sink } = openPictures([
     `color=black:s=${box.width}x${box.height}:r=1:d=1`,
     "format=gray",
-    `drawtext=fontfile=fonts/clock.woff:textfile=text/caption.txt:expansion=none:fontsize=30:fontcolor=white:borderw=2:bordercolor=0x${edge.toString(16).repeat(3)}:x=(w-tw)/2:y=7`,
+    `drawtext=fontfile=fonts/clock.woff:textfile=${words}:expansion=none:fontsize=30:fontcolor=white:borderw=2:bordercolor=0x${edge.toString(16).repeat(3)}:x=(w-tw)/2:y=7`,
   ]);
   const frame = new Frame();
   frame.alloc();

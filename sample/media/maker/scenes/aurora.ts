@@ -19,7 +19,7 @@ function curtain(phase: number, index: number): string {
     const base = 268 - index * 46 + 34 * Math.sin(x * 0.0065 + index * 2) + sway(phase, 16, x * 0.0011 + index * 0.3);
     const height = 120 + 46 * Math.sin(x * 0.011 + index) + sway(phase, 26, x * 0.003 + index * 0.21);
     const light = 0.34 + 0.16 * Math.sin(x * 0.023 + index * 1.7) + sway(phase, 0.14, x * 0.0057 + index * 0.4, 2);
-    drawn += `<rect x="${x}" y="${px(base - height)}" width="10.6" height="${px(height)}" fill-opacity="${px(Math.max(0.04, light))}"/>`;
+    drawn += `<rect x="${x}" y="${px(base - height)}" width="10" height="${px(height)}" fill-opacity="${px(Math.max(0.04, light))}"/>`;
   }
   return `<g fill="url(#veil${index})">${drawn}</g>`;
 }
