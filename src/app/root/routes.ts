@@ -1,8 +1,22 @@
 import { TvHomeBindings } from "../../catalogue/tv/tv_home_bindings.ts";
-import type { Route } from "../../navigation/index.ts";
+import type { PageView, Route } from "../../navigation/index.ts";
 import { find } from "../../services/registry.ts";
 import { MainLayoutBinding } from "../main_layout/main_layout_binding.ts";
 import { SplashPage } from "../splash/splash_page.tsx";
+
+/** Fetched on the quiet once a home page stands: a tap on a poster then opens its title at once. */
+async function titlePage() {
+  const { TitleDetailsBinding } = await import("../../details/title/title_details_binding.tsx");
+  const view = find("appStateController").isTv
+    ? (await import("../../details/tv/title_details_screen.tsx")).TitleDetailsScreen
+    : (await import("../../details/title_page/title_details_page.tsx")).TitleDetailsPage;
+  return TitleDetailsBinding.around(view);
+}
+
+function withTitlePage(home: PageView): PageView {
+  setTimeout(() => void titlePage().catch(() => {}), 1000);
+  return home;
+}
 
 /** Every named page. Only the splash page comes with the first load. */
 export const routes: readonly Route[] = [
@@ -11,13 +25,13 @@ export const routes: readonly Route[] = [
     pattern: "/mainlayouttv",
     transition: "fade",
     bind: TvHomeBindings.register,
-    load: async () => (await import("../../catalogue/tv/tv_main_layout.tsx")).TvMainLayout,
+    load: async () => withTitlePage((await import("../../catalogue/tv/tv_main_layout.tsx")).TvMainLayout),
   },
   {
     pattern: "/mainlayout",
     transition: "fade",
     bind: MainLayoutBinding.register,
-    load: async () => (await import("../main_layout/main_layout_page.tsx")).MainLayoutPage,
+    load: async () => withTitlePage((await import("../main_layout/main_layout_page.tsx")).MainLayoutPage),
   },
   {
     pattern: "/genre/:genre/:mediaType",
@@ -37,14 +51,7 @@ export const routes: readonly Route[] = [
   {
     pattern: "/details/:id",
     transition: "fade",
-    load: async () => {
-      const { TitleDetailsBinding } = await import("../../details/title/title_details_binding.tsx");
-      return TitleDetailsBinding.around(
-        find("appStateController").isTv
-          ? (await import("../../details/tv/title_details_screen.tsx")).TitleDetailsScreen
-          : (await import("../../details/title_page/title_details_page.tsx")).TitleDetailsPage,
-      );
-    },
+    load: titlePage,
   },
   {
     pattern: "/persondetails/:id",

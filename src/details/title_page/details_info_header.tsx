@@ -16,7 +16,7 @@ import { GenreChip, GenreChipsWrap } from "../sections/genre_chips.tsx";
 import { ReviewRatingsRow, ScoreLines } from "../sections/review_ratings_row.tsx";
 import type { TitleDetailsProps } from "../title/title_details_binding.tsx";
 import type { TitleDetailsController } from "../title/title_details_controller.ts";
-import { InfoRow } from "./info_row.tsx";
+import { InfoRow, InfoRowSkeleton } from "./info_row.tsx";
 import "./details_info_header.css";
 
 /** Score, favourite, overview, genres and what the sites tell of a title. */
@@ -30,7 +30,7 @@ export function DetailsInfoHeader({ details }: TitleDetailsProps) {
         {item.overview ? <ReadMoreText text={item.overview} /> : !details.sourcesReady.value && <OverviewSkeleton />}
         <Genres item={item} />
       </div>
-      <SiteFacts item={item} />
+      <SiteFacts item={item} isComplete={details.sourcesReady.value} />
     </div>
   );
 }
@@ -128,7 +128,10 @@ function openGenreByName(name: string, { type, idSite }: ItemBox): void {
   openGenre({ genreSelected: name, mediaType, sourceSiteId: idSite, genres: [name] });
 }
 
-function SiteFacts({ item }: { readonly item: ItemBox }) {
+/** How many facts sites usually add. */
+const expectedRows = ["first", "second"];
+
+function SiteFacts({ item, isComplete }: { readonly item: ItemBox; readonly isComplete: boolean }) {
   const extras = itemExtras(item);
   const list = (key: string) => extras.extraStringList(key).join(", ") || null;
   const rows: [label: string, value: string | null][] = [
@@ -143,6 +146,7 @@ function SiteFacts({ item }: { readonly item: ItemBox }) {
       {rows.map(([label, value]) => (
         <InfoRow key={label} label={label} value={value} />
       ))}
+      {!isComplete && !item.dataInfoExtra && expectedRows.map((key) => <InfoRowSkeleton key={key} />)}
     </dl>
   );
 }

@@ -1,4 +1,6 @@
+import { engineConfiguration } from "../../content_engine/index.ts";
 import { BannerAdSlot, ProgressRing, pick } from "../../ui_kit/index.ts";
+import { SeriesSeasons } from "../seasons/series_seasons.tsx";
 import { ActorCreditsRow } from "../sections/person_cards.tsx";
 import type { TitleDetailsProps } from "../title/title_details_binding.tsx";
 import { CollectionBanner } from "./collection_banner.tsx";
@@ -29,6 +31,9 @@ export function DetailsTab({ details }: TitleDetailsProps) {
         <div class="details-tab__waiting">
           <ProgressRing />
         </div>
+      )}
+      {isSeries && details.sourcesReady.value && engineConfiguration.value?.remoteConfig.enabledApp && (
+        <SeriesSeasons details={details} />
       )}
       <BannerAdSlot placement="details" />
     </div>

@@ -27,6 +27,16 @@ export function InfoRow({ label: specification, value, flags, children }: InfoRo
   );
 }
 
+/** Keeps the room of a row that is about to come. */
+export function InfoRowSkeleton() {
+  return (
+    <div class="info-row" aria-hidden="true">
+      <dt class="skeleton skeleton--text" />
+      <dd class="skeleton skeleton--text info-row__value" />
+    </div>
+  );
+}
+
 function Value({ value, kind, flags }: { value: string; kind: string | undefined; flags?: readonly string[] }) {
   const parts = value.split(",").map((part) => part.trim());
   if (kind === "link") return <Link text={value} />;
