@@ -1,6 +1,6 @@
 import { type ChildProcess, fork } from "node:child_process";
 import { createHash } from "node:crypto";
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, utimesSync } from "node:fs";
 import { availableParallelism } from "node:os";
 import { join } from "node:path";
 
@@ -22,6 +22,16 @@ function recipeVersion(): string {
   return hash.digest("hex").slice(0, 12);
 }
 
+/** Removes the films of older versions, unless another server may still show them. */
+function removeUnused(folder: string): void {
+  const day = 86_400_000;
+  for (const name of readdirSync(folder)) {
+    const path = join(folder, name);
+    const isOld = /^[0-9a-f]{12}$/.test(name) && Date.now() - statSync(path).mtimeMs > day;
+    if (isOld) rmSync(path, { recursive: true, force: true });
+  }
+}
+
 /** The sample's media on disk. A process of their own makes what is missing. */
 export class MediaFolder {
   #folder: string;
@@ -33,13 +43,11 @@ export class MediaFolder {
   /** `makeAhead`: begins with all films at once, and not only when they are asked for. */
   constructor(dataDir: string, makeAhead: boolean) {
     const all = join(dataDir, "media");
-    const version = recipeVersion();
-    this.#folder = join(all, version);
+    this.#folder = join(all, recipeVersion());
     this.#makeAhead = makeAhead;
     mkdirSync(this.#folder, { recursive: true });
-    for (const name of readdirSync(all)) {
-      if (name !== version && /^[0-9a-f]{12}$/.test(name)) rmSync(join(all, name), { recursive: true, force: true });
-    }
+    utimesSync(this.#folder, new Date(), new Date());
+    removeUnused(all);
     if (makeAhead) this.#start();
   }
 
@@ -79,6 +87,7 @@ export class MediaFolder {
   }
 
   #start(): ChildProcess {
+    mkdirSync(this.#folder, { recursive: true });
     const env = {
       ...process.env,
       UV_THREADPOOL_SIZE: `${availableParallelism()}`, // pictures are drawn side by side

@@ -20,7 +20,7 @@ const languages: Language[] = ["es", "en"];
 type Rendition = { folder: string; codec: string; bitsPerSecond: number; segmentSeconds: number[] };
 
 function segmentOptions(folder: string): Record<string, string> {
-  mkdirSync(folder, { recursive: true });
+  mkdirSync(folder);
   return {
     hls_time: "4",
     hls_playlist_type: "vod",
@@ -120,6 +120,7 @@ function writeSubtitles(folder: string): void {
 
 /** One film in several qualities and languages; the same segments serve HLS and DASH. */
 export async function makeAdaptive(target: string, kitchen: Kitchen): Promise<void> {
+  mkdirSync(target);
   const videos: Video[] = [];
   for (const { width, height } of qualities) {
     const folder = `video-${height}`;

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { createRequire } from "node:module";
 import { constants, setPriority } from "node:os";
 import { AV_LOG_ERROR, Log } from "node-av";
@@ -31,7 +31,7 @@ function place(path: string, content: string | Buffer): void {
 }
 
 function prepare(): void {
-  for (const folder of ["making", "fonts", "text"]) mkdirSync(folder, { recursive: true });
+  for (const folder of ["making", "fonts", "text", "loops", "films"]) mkdirSync(folder, { recursive: true });
   removeLeftovers();
   const { resolve } = createRequire(import.meta.url);
   const font = (name: string) => readFileSync(resolve(`@fontsource/${name}-latin-400-normal.woff`));
@@ -76,6 +76,7 @@ process.on("message", async ({ path }: MakerRequest) => {
 
 if (process.argv.includes("ahead")) {
   for (const path of madeAhead) {
+    if (!existsSync("making")) process.exit(); // somebody has removed the folder
     try {
       await workshop.make(path, false);
     } catch (error) {

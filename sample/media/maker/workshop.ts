@@ -1,5 +1,4 @@
-import { existsSync, mkdirSync, renameSync, rmSync } from "node:fs";
-import { dirname } from "node:path";
+import { existsSync, renameSync, rmSync } from "node:fs";
 import type { Recipe } from "./recipes.ts";
 
 type Job = { done: Promise<void>; isAskedFor: boolean; neededBy: Job[] };
@@ -45,7 +44,6 @@ export class Workshop {
         need: (other) => this.#make(other, false, job),
         pause: () => this.#pause(job),
       });
-      mkdirSync(dirname(path), { recursive: true });
       if (!existsSync(path)) renameSync(target, path);
     } finally {
       rmSync(target, { recursive: true, force: true });
