@@ -1,3 +1,6 @@
+/** Films and posters come out the same each time, so every data folder shares them. */
+const madeFiles = join(import.meta.dirname, "..", ".cache", "sample");
+
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import { join } from "node:path";
 import { pictureReply } from "./art/routes.ts";
@@ -44,7 +47,7 @@ export async function startSampleWorld(options: SampleOptions): Promise<SampleWo
     loadOrMakeKey(join(dataDir, "keys", "engine.pem")),
     loadOrMakeKey(join(dataDir, "keys", "update.pem")),
   ]);
-  const media = mediaRoutes(dataDir, { makeAhead: makeMediaAhead });
+  const media = mediaRoutes(madeFiles, { makeAhead: makeMediaAhead });
 
   const server = createServer((request, response) => {
     answer(request, response).catch((error) => {
@@ -79,7 +82,7 @@ export async function startSampleWorld(options: SampleOptions): Promise<SampleWo
       case "3":
         return tmdbReply(asked);
       case "t":
-        return pictureReply(pathname, dataDir);
+        return pictureReply(pathname, madeFiles);
       case "sites":
         return siteReply(asked);
       case "pages":
@@ -87,7 +90,7 @@ export async function startSampleWorld(options: SampleOptions): Promise<SampleWo
       case "watch":
       case "embed":
       case "vi":
-        return videoSiteReply(asked, dataDir);
+        return videoSiteReply(asked, madeFiles);
       case "engine":
         return engineReply(pathname, searchParams);
       case "updates":
