@@ -54,5 +54,6 @@ test("no key of the sample world goes with a real service, and none of the user'
       ["tmdbApiUrl", "tmdbApiKey", "updateUrl", "updatePublicKey"],
     ],
   ];
-  for (const [given, names] of cases) expect(standInNames({}, given)).toEqual([...names, "videoSiteUrl", "videoPictureUrl"]);
+  for (const [given, names] of cases)
+    expect(standInNames({}, given)).toEqual([...names, "videoSiteUrl", "videoPictureUrl"]);
 });

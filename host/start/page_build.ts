@@ -31,7 +31,7 @@ export async function buildPageIfNeeded(announce: () => void): Promise<void> {
   const vite = join(root, "node_modules", "vite", "bin", "vite.js");
   const { status } = spawnSync(
     process.execPath,
-    [vite, "build", "--logLevel", "error", "--emptyOutDir", "--outDir", next],
+    [vite, "build", "--bypass-lock", "--logLevel", "error", "--emptyOutDir", "--outDir", next],
     { cwd: root, stdio: ["ignore", "ignore", "inherit"] },
   );
   if (status !== 0) {

@@ -2,6 +2,7 @@
 // missing and uses the project's own Node. Plain JavaScript, since the machine's Node may be too old for the rest.
 import { spawn, spawnSync } from "node:child_process";
 import { existsSync, readFileSync } from "node:fs";
+import * as nodeModule from "node:module";
 import { delimiter, dirname, join, resolve } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 
@@ -13,8 +14,10 @@ const [script, ...scriptArguments] = process.argv.slice(2);
 if (!isInstalled()) install();
 endWithParent();
 process.env.PATH = join(packages, ".bin") + delimiter + process.env.PATH;
+process.env.NODE_COMPILE_CACHE ||= join(root, ".cache", "compiled");
 if (Number(process.versions.node.split(".")[0]) >= 24) {
   process.argv.splice(1, 1);
+  nodeModule.enableCompileCache(process.env.NODE_COMPILE_CACHE);
   await import(pathToFileURL(resolve(root, script)).href);
 } else {
   const child = spawn(ownNode, [resolve(root, script), ...scriptArguments], { stdio: "inherit" });
