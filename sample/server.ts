@@ -1,6 +1,3 @@
-/** Films and posters come out the same each time, so every data folder shares them. */
-const madeFiles = join(import.meta.dirname, "..", ".cache", "sample");
-
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import { join } from "node:path";
 import { pictureReply } from "./art/routes.ts";
@@ -14,6 +11,9 @@ import { loadOrMakeKey, publicKeyText } from "./signing.ts";
 import { siteReply } from "./sites/routes.ts";
 import { tmdbReply } from "./tmdb/routes.ts";
 import { type UpdateOffer, updateEntry, updatePackage } from "./updates/update_entry.ts";
+
+/** Films and posters come out the same each time, so every data folder shares them. */
+const madeFiles = join(import.meta.dirname, "..", ".cache", "sample");
 
 /** Addresses and keys that the application's host needs to live in this world. */
 export type SampleSettings = {
