@@ -1,0 +1,63 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { startApp } from "./harness.ts";
+
+/** Between the page and its host; while it is closed, nothing more arrives. */
+async function putGate(page: Page): Promise<{ close(): void; open(): void }> {
+  let waiting: (() => void)[] | null = null;
+  await page.routeWebSocket(/./, (toPage) => {
+    const toHost = toPage.connectToServer();
+    toPage.onMessage((message) => toHost.send(message));
+    toHost.onMessage((message) => {
+      if (waiting) waiting.push(() => toPage.send(message));
+      else toPage.send(message);
+    });
+  });
+  return {
+    close: () => (waiting = []),
+    open: () => {
+      const late = waiting ?? [];
+      waiting = null;
+      for (const send of late) send();
+    },
+  };
+}
+
+test("a title shows before any answer and moves little when it comes; person, series and back keep the place", async () => {
+  const app = await startApp({ viewport: { width: 390, height: 844 } });
+  const { page } = app;
+  const gate = await putGate(page);
+  await page.reload();
+  const inFront = page.locator(".page-layer:not([inert])");
+  await inFront.locator(".poster-card img").first().waitFor();
+  await page.getByRole("button", { name: "Omitir" }).click();
+
+  const poster = inFront.getByRole("button", { name: "Vértice" }).first();
+  await poster.scrollIntoViewIfNeeded();
+  await poster.locator("img").waitFor();
+  gate.close();
+  await poster.click();
+  await inFront.getByRole("heading", { name: "Vértice" }).waitFor();
+  await inFront.locator(".details-hero__poster img").waitFor();
+  const play = inFront.locator(".details-primary-action");
+  expect(await play.textContent()).toBe("Actualizando fuentes...");
+  const before = await play.boundingBox();
+  gate.open();
+  await expect.poll(() => play.textContent()).toBe("Ver ahora");
+  expect(await play.boundingBox()).toEqual(before);
+
+  await inFront.locator(".actor-card", { hasText: "Paloma Treviana" }).click();
+  const titles = inFront.getByRole("group", { name: "Títulos conocidos" });
+  const series = titles.getByRole("button", { name: "Detectives de tejado" });
+  await titles.locator("xpath=..").evaluate((row) => row.scrollTo({ left: row.scrollWidth, behavior: "instant" }));
+  await series.scrollIntoViewIfNeeded();
+  const place = await series.boundingBox();
+  await series.click();
+  await inFront.getByRole("heading", { name: "Detectives de tejado" }).waitFor();
+  await inFront.locator("[data-key=details_fav_button]").waitFor();
+
+  await page.goBack();
+  await titles.waitFor();
+  expect(await series.boundingBox()).toEqual(place);
+  await app.close();
+});
