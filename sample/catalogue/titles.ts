@@ -75,10 +75,10 @@ function castOf(roles: string, seed: string, saga: string | undefined, year: num
   const play = (sex: string, character: string) => {
     const part = `${saga ?? seed} ${character}`;
     const gender = sex === "f" ? 1 : 2;
-    const free = actors.filter(
-      (person) => person.gender === gender && !taken.has(person) && Number(person.born.slice(0, 4)) < year - 12,
-    );
-    const person = regulars.get(part) ?? random.pick(free);
+    const free = actors.filter((person) => person.gender === gender && !taken.has(person));
+    const grown = free.filter((person) => Number(person.born.slice(0, 4)) < year - 12);
+    // A series that has run for decades has a younger cast by now.
+    const person = regulars.get(part) ?? random.pick(grown.length > 0 ? grown : free);
     regulars.set(part, person);
     taken.add(person);
     cast.push({ person, character });

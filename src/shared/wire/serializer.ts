@@ -23,7 +23,9 @@ export class BincodeSerializer {
   }
 
   writeU8(value: number): void {
-    this.#bytes[this.#reserve(1)] = value;
+    // Reserving may replace the array.
+    const at = this.#reserve(1);
+    this.#bytes[at] = value;
   }
 
   writeBool(value: boolean): void {
@@ -82,7 +84,6 @@ export class BincodeSerializer {
 
   writeBytes(value: Uint8Array): void {
     this.writeLength(value.length);
-    // Reserving may replace the array.
     const at = this.#reserve(value.length);
     this.#bytes.set(value, at);
   }

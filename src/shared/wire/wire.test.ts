@@ -74,6 +74,15 @@ test.each([
   expect(read).toThrow(text);
 });
 
+test("nothing is lost where the buffer grows", () => {
+  for (let filled = 240; filled <= 256; filled++) {
+    const writer = new BincodeSerializer();
+    writer.writeBytes(new Uint8Array(filled - 8));
+    for (let count = 0; count < 20; count++) writer.writeBool(true);
+    expect(writer.takeBytes().subarray(filled)).toEqual(new Uint8Array(20).fill(1));
+  }
+});
+
 test("of a repeated key the first value stays", () => {
   const writer = new BincodeSerializer();
   writer.writeLength(2);
