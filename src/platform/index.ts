@@ -12,4 +12,5 @@ export * from "./permissions.ts";
 export * from "./platform.ts";
 export * from "./preferences.ts";
 export * from "./sharing.ts";
+export * from "./video_surfaces.ts";
 export * from "./window.ts";

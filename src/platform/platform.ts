@@ -10,6 +10,7 @@ import type { LocalNotifications, PushMessaging } from "./notifications.ts";
 import type { Permissions } from "./permissions.ts";
 import type { Preferences } from "./preferences.ts";
 import type { Sharing } from "./sharing.ts";
+import type { VideoSurfaces } from "./video_surfaces.ts";
 import type { WindowControls } from "./window.ts";
 
 /**
@@ -29,6 +30,7 @@ export interface Platform {
   readonly window: WindowControls;
   readonly history: PageHistory;
   readonly mediaVolume: MediaVolume;
+  readonly videoSurfaces: VideoSurfaces;
   readonly sharing: Sharing;
   readonly permissions: Permissions;
   readonly localNotifications: LocalNotifications;

@@ -30,7 +30,7 @@ export interface BrowserRecord {
 
 type BrowserServices = Pick<
   Platform,
-  "lifecycle" | "window" | "sharing" | "permissions" | "localNotifications" | "push"
+  "lifecycle" | "window" | "videoSurfaces" | "sharing" | "permissions" | "localNotifications" | "push"
 >;
 
 /** Stands in for the services that only a browser has. */
@@ -144,7 +144,8 @@ export function createBrowserServices(): { services: BrowserServices; record: Br
     onOpened: () => () => {},
     launchedBy: async () => null,
   };
-  return { services: { lifecycle, window, sharing, permissions, localNotifications, push }, record };
+  const videoSurfaces = { show: () => () => {} };
+  return { services: { lifecycle, window, videoSurfaces, sharing, permissions, localNotifications, push }, record };
 }
 
 function addTo<T>(set: Set<T>, entry: T): () => void {

@@ -1,0 +1,60 @@
+import { MediaError, Superseded } from "./media_error.ts";
+import type { OnBroken, Presentation } from "./presentation.ts";
+
+/** The relay gives up earlier; a browser alone would wait for ever. */
+const LIMIT_MS = 45_000;
+
+/** A file that the browser plays as it is. */
+export class FilePresentation implements Presentation {
+  readonly stream = null;
+  readonly #video: HTMLVideoElement;
+  readonly #address: string;
+  readonly #onBroken: OnBroken;
+  readonly #closed = new AbortController();
+
+  constructor(video: HTMLVideoElement, address: string, onBroken: OnBroken) {
+    this.#video = video;
+    this.#address = address;
+    this.#onBroken = onBroken;
+  }
+
+  open(startMs: number): Promise<void> {
+    const { promise, resolve, reject } = Promise.withResolvers<void>();
+    const { signal } = this.#closed;
+    let isOpen = false;
+    const limit = setTimeout(() => reject(new MediaError("timeout")), LIMIT_MS);
+    signal.addEventListener("abort", () => {
+      clearTimeout(limit);
+      reject(new Superseded());
+    });
+    this.#video.addEventListener(
+      "loadedmetadata",
+      () => {
+        isOpen = true;
+        clearTimeout(limit);
+        resolve();
+      },
+      { signal, once: true },
+    );
+    this.#video.addEventListener(
+      "error",
+      () => {
+        const error = new MediaError("damaged");
+        if (isOpen) this.#onBroken(error);
+        else reject(error);
+      },
+      { signal, once: true },
+    );
+    this.#video.preload = "auto";
+    this.#video.src = this.#address;
+    // Before the metadata is there this sets where playback begins, so that nothing is fetched in vain
+    if (startMs > 0) this.#video.currentTime = startMs / 1000;
+    return promise;
+  }
+
+  async close(): Promise<void> {
+    this.#closed.abort();
+    this.#video.removeAttribute("src");
+    this.#video.load();
+  }
+}
