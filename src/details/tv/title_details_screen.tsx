@@ -1,20 +1,51 @@
-import { PageAppBar, PageScaffold, PillButton, PlayIcon, pick } from "../../ui_kit/index.ts";
+import { useRef } from "preact/hooks";
+import { find } from "../../services/registry.ts";
+import { AppImage, BackIcon, ProgressRing, pick, useKeptScroll } from "../../ui_kit/index.ts";
 import type { TitleDetailsProps } from "../title/title_details_binding.tsx";
+import { backdropOf, posterOf } from "../title_page/title_pictures.ts";
+import { TitleCredits, TitleOverview } from "./title_overview.tsx";
+import { TvActionButton } from "./tv_action_button.tsx";
+import { TvRecommendations } from "./tv_recommendations.tsx";
+import { TvSeasons } from "./tv_seasons.tsx";
+import "./title_details_screen.css";
 
+/** A title on a TV, used from the sofa with a remote control. */
 export function TitleDetailsScreen({ details }: TitleDetailsProps) {
-  const isReady = details.sourcesReady.value;
+  const scroller = useRef<HTMLElement>(null);
+  useKeptScroll(scroller, "title");
+  const { type } = details.routeItem;
+  const isSeries = type === "tv" && !details.isTorrentContext.value;
   return (
-    <PageScaffold appBar={<PageAppBar title={details.routeItem.title} />}>
-      <p>{details.currentItem.value.overview}</p>
-      {details.offersPlay.value && (
-        <PillButton
-          look="filled"
-          icon={PlayIcon}
-          busy={!isReady || details.isActionBusy.value}
-          label={isReady ? pick("Ver ahora", "Watch now") : pick("Actualizando fuentes...", "Updating sources...")}
-          onTap={() => void details.playFromDetails()}
-        />
-      )}
-    </PageScaffold>
+    <main ref={scroller} class="title-details-screen">
+      <div class="title-details-screen__hero" data-scroll-whole>
+        <Backdrop details={details} />
+        <header class="title-details-screen__bar">
+          <TvActionButton
+            icon={BackIcon}
+            label={pick("Atrás", "Back")}
+            viewKey="back"
+            onTap={() => void find("navigator").requestBack()}
+          />
+          <h2>{pick("Detalles", "Details")}</h2>
+        </header>
+        <TitleOverview details={details} />
+      </div>
+      <TitleCredits details={details} />
+      {isSeries && (details.sourcesReady.value ? <TvSeasons details={details} /> : <ProgressRing />)}
+      {type === "movie" && <TvRecommendations details={details} />}
+    </main>
+  );
+}
+
+/** A picture while the title itself shows; behind the lists below, only a hint of it is left. */
+function Backdrop({ details }: TitleDetailsProps) {
+  const [item, tmdb] = [details.currentItem.value, details.tmdbDetails.value];
+  const wide = backdropOf(tmdb, item);
+  const picture = wide.src ? wide : posterOf(tmdb, details.routeItem, item);
+  if (!picture.src) return null;
+  return (
+    <div class="title-details-screen__backdrop" data-soft={!wide.src || undefined}>
+      <AppImage key={picture.src} {...picture} errorView={<span />} />
+    </div>
   );
 }

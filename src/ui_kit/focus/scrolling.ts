@@ -13,19 +13,30 @@ interface Movement {
 
 const movements = new WeakMap<Element, Movement>();
 
-/** Moves the element to the middle of all that scrolls around it. */
+/**
+ * Moves the element to the middle of all that scrolls around it. Up and down, a view with `data-scroll-whole` moves as
+ * one: the page stands still while the focus wanders inside. A scroller with `data-scroll-to="start"` brings both to its
+ * top instead, less their `scroll-margin-top`.
+ */
 export function scrollIntoMiddle(element: Element, axis: "both" | "horizontal" = "both"): void {
   const box = boxOf(element);
-  let x = (box.left + box.right) / 2;
-  let y = (box.top + box.bottom) / 2;
+  const whole = element.closest("[data-scroll-whole]");
+  const wholeBox = whole && boxOf(whole);
+  let [movedX, movedY] = [0, 0];
   for (const scroller of scrollersAround(element)) {
     const frame = boxOf(scroller);
     const zoom = zoomOf(scroller);
-    const [right, down] = [x - (frame.left + frame.right) / 2, y - (frame.top + frame.bottom) / 2];
+    // A long view only keeps still as far as it can be seen from its beginning.
+    const isWhole = wholeBox && whole !== element && box.bottom - wholeBox.top <= frame.bottom - frame.top + 1;
+    const { top: start, bottom: end } = isWhole ? wholeBox : box;
+    const isToStart = (scroller as HTMLElement).dataset.scrollTo === "start";
+    const margin = isToStart ? Number.parseFloat(getComputedStyle(isWhole ? whole! : element).scrollMarginTop) : 0;
+    const right = (box.left + box.right - frame.left - frame.right) / 2 - movedX;
+    const down = (isToStart ? start - frame.top : (start + end - frame.top - frame.bottom) / 2) - movedY;
     const left = within(scroller.scrollLeft + right / zoom, scroller.scrollWidth - scroller.clientWidth);
-    const top = within(scroller.scrollTop + down / zoom, scroller.scrollHeight - scroller.clientHeight);
-    x -= (left - scroller.scrollLeft) * zoom;
-    y -= (top - scroller.scrollTop) * zoom;
+    const top = within(scroller.scrollTop + down / zoom - margin, scroller.scrollHeight - scroller.clientHeight);
+    movedX += (left - scroller.scrollLeft) * zoom;
+    movedY += (top - scroller.scrollTop) * zoom;
     scrollSmoothly(scroller, left, axis === "both" ? top : scroller.scrollTop);
   }
 }

@@ -1,0 +1,35 @@
+import { signal } from "@preact/signals";
+import { PillButton, pick, SearchIcon, showDialog, TextField } from "../../ui_kit/index.ts";
+import { searchHint } from "../seasons/season_texts.ts";
+import type { SeasonsEpisodesController } from "../seasons/seasons_episodes_controller.ts";
+
+export async function showEpisodeSearch(seasons: SeasonsEpisodesController): Promise<void> {
+  const text = signal(seasons.query.value);
+  const title = pick("Buscar episodio", "Search episode");
+  const dialog = showDialog<string>({
+    title,
+    maxWidth: 568,
+    content: ({ close }) => (
+      <TextField
+        kind="search"
+        autofocus
+        label={title}
+        placeholder={searchHint()}
+        leading={<SearchIcon size={20} aria-hidden="true" />}
+        value={text.value}
+        onInput={(value) => {
+          text.value = value;
+        }}
+        onSubmit={(value) => close(value)}
+      />
+    ),
+    actions: ({ close }) => (
+      <>
+        <PillButton look="plain" label={pick("Cancelar", "Cancel")} onTap={() => close()} />
+        <PillButton look="filled" icon={SearchIcon} label={pick("Buscar", "Search")} onTap={() => close(text.value)} />
+      </>
+    ),
+  });
+  const wanted = await dialog.result;
+  if (wanted !== null) await seasons.submitEpisodeQuery(wanted);
+}
