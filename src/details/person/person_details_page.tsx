@@ -109,6 +109,7 @@ function PersonProfileImage({ controller, size, isRound = false }: PersonProfile
       aria-label={name}
       data-tooltip={name}
       data-key="photo"
+      data-autofocus={!isRound || undefined}
       onClick={() => void controller.openPersonGallery()}
     >
       <AppImage
