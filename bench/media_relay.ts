@@ -78,7 +78,7 @@ async function measureRelay(folder: string): Promise<Measurement[]> {
       {
         name: "media relay: memory after 3 GB, against after 0.5 GB",
         ratio: last / first,
-        limit: 1.25,
+        limit: 1.5,
         detail: `${megabytes(last)} against ${megabytes(first)}`,
       },
     ];

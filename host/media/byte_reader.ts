@@ -28,3 +28,13 @@ export function byteReaderFor(address: string): ByteReader {
     return promise;
   };
 }
+
+export function hasByteRanges(address: string): Promise<boolean> {
+  const { promise, resolve } = Promise.withResolvers<boolean>();
+  const request = http.get(address, { headers: { range: "bytes=0-0" } }, (response) => {
+    resolve(response.statusCode === 206);
+    response.destroy();
+  });
+  request.on("error", () => resolve(false));
+  return promise;
+}

@@ -124,8 +124,6 @@ export class MediaService {
   async probe(token: string): Promise<MediaInfo> {
     const source = this.#find(token);
     source.pinned = true;
-    source.length = null;
-    source.fault = null;
     const nameHint = source.contentHint ?? extname(URL.parse(source.url)?.pathname ?? source.url);
     if (/m3u8|hls|mpd|dash/i.test(nameHint)) {
       const found = await this.#classify(source);
@@ -148,8 +146,12 @@ export class MediaService {
   }
 
   async prepare(token: string, options: PrepareOptions): Promise<PreparedMedia> {
-    const media = await this.probe(token);
     const source = this.#find(token);
+    // After a failure another file may stand there
+    if (source.fault !== null) await this.#playbacks.get(token)?.playback.rest();
+    source.length = null;
+    source.fault = null;
+    const media = await this.probe(token);
     const adaptive = media.container === "hls" || media.container === "dash";
     const prepared = { durationMs: media.durationMs, media };
     if (adaptive || playsDirectly(media, options.canPlay)) {

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MediaFault } from "./index.ts";
-import { type Answer, listen, serveMedia } from "./testing/served_media.ts";
+import { type Answer, listen, send, serveMedia } from "./testing/served_media.ts";
 import { makeTestMedia } from "./testing/test_media.ts";
 
 const LIMITS = { responseMs: 600, stallMs: 600 };
@@ -20,17 +20,6 @@ beforeAll(async () => {
 }, 120_000);
 
 afterAll(() => rm(folder, { recursive: true }));
-
-function send(content: Buffer): Answer {
-  return (request, response) => {
-    const range = /bytes=(\d+)-(\d*)/.exec(request.headers.range ?? "");
-    const from = Number(range?.[1] ?? 0);
-    const to = Math.min(Number(range?.[2] || content.length - 1), content.length - 1);
-    if (from > to) return response.writeHead(416).end();
-    const headers = { "content-length": to - from + 1, "content-range": `bytes ${from}-${to}/${content.length}` };
-    return response.writeHead(range === null ? 200 : 206, headers).end(content.subarray(from, to + 1));
-  };
-}
 
 test.each<{ name: string; answer: Answer; code: string }>([
   { name: "an origin that hangs up", answer: (request) => void request.socket.destroy(), code: "unreachable" },

@@ -1,9 +1,9 @@
-import { mkdtemp, readdir, rm } from "node:fs/promises";
+import { mkdtemp, readdir, readFile, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { frameTimes } from "./testing/decoded.ts";
-import { serveMedia } from "./testing/served_media.ts";
+import { listen, send, serveMedia } from "./testing/served_media.ts";
 import { FRAMES_A_SECOND, makeTestMedia } from "./testing/test_media.ts";
 
 const CHROMIUM = ["avc1.640028", "vp09.00.10.08", "av01.0.04M.08", "mp4a.40.2", "opus", "flac"];
@@ -40,8 +40,8 @@ afterAll(() => rm(folder, { recursive: true }));
 
 type Host = Awaited<ReturnType<typeof serveMedia>>;
 
-async function prepared(host: Host, url: string) {
-  const { token } = host.media.registerFor("playback", { kind: "file", url });
+async function prepared(host: Host, url: string, kind: "file" | "network" = "file") {
+  const { token } = host.media.registerFor("playback", { kind, url });
   const result = await host.media.prepare(token, { canPlay: CHROMIUM });
   const file = async (name: string) => {
     const answer = await host.get(result.path.replace("main.m3u8", name));
@@ -97,6 +97,31 @@ test.each([
     const rest = await frameTimes((await film.track("video", late)).file);
     expect(rest).toEqual(times.slice(-rest.length));
     expect(rest.length).toBeGreaterThan(times.length / 3);
+  },
+  60_000,
+);
+
+test.each([
+  { name: "a seek asks the origin for the place itself", ranges: true },
+  { name: "an origin without byte ranges can be sought in too", ranges: false },
+])(
+  "$name",
+  async ({ ranges }) => {
+    const content = await readFile(mkv);
+    const asked: string[] = [];
+    await using origin = await listen((request, response) => {
+      asked.push(request.headers.range ?? "");
+      if (ranges) send(content)(request, response);
+      else response.writeHead(200, { "content-length": content.length }).end(content);
+    });
+    await using host = await serveMedia();
+    const film = await prepared(host, `${origin.origin}/film.mkv`, "network");
+    const late = await frameTimes((await film.track("video", 2)).file);
+    asked.length = 0;
+    const whole = await frameTimes((await film.track("video")).file);
+    expect([whole.length, whole.slice(-late.length)]).toEqual([SECONDS * FRAMES_A_SECOND, late]);
+    expect(asked.length).toBeGreaterThan(0);
+    if (ranges) expect(asked).not.toContain("bytes=0-");
   },
   60_000,
 );

@@ -1,5 +1,5 @@
 import { CodecParameters, FFmpegError, type Stream } from "node-av/lib";
-import { byteReaderFor } from "../byte_reader.ts";
+import { byteReaderFor, hasByteRanges } from "../byte_reader.ts";
 import { MediaFault } from "../media_fault.ts";
 import { codecOf, frameRateOf, type MediaStreams, streamsOf } from "./describe_tracks.ts";
 import { writeFragment } from "./fragment.ts";
@@ -62,6 +62,8 @@ export class Conversion {
   #moved = true;
   /** Nothing has been read since the medium was opened. */
   #atStart = true;
+  /** Without byte ranges the way to a place leads through all that comes before it. */
+  #seekable = true;
   #ended = false;
   #failed = false;
   #closed = false;
@@ -79,6 +81,7 @@ export class Conversion {
     const video = this.#treatments.video === null ? undefined : streams.video[0];
     const durationMs = this.#input.durationMs;
     if (durationMs === 0) throw new MediaFault("unsupported", "without a length");
+    const ranges = hasByteRanges(this.#address);
     let videoTreatment = this.#treatments.video;
     this.#boundariesMs = evenBoundaries(durationMs);
     if (video !== undefined && videoTreatment === "copy") {
@@ -92,6 +95,7 @@ export class Conversion {
       this.#tracks.push(await this.#track(`audio${index}`, stream, this.#treatments.audio[index] !== "copy"));
     }
     if (this.#tracks.length === 0) throw new MediaFault("unsupported", "no tracks");
+    this.#seekable = await ranges;
     const sounds = this.#tracks.filter((track) => track.name !== "video");
     this.#audio = sounds[this.#treatments.audioIndex] ?? sounds[0] ?? null;
     const videoEncoded = video !== undefined && videoTreatment === "encode";
@@ -224,8 +228,8 @@ export class Conversion {
     const first = Math.min(...tracks.flatMap((track) => [...track.waiting.keys()]));
     if (first === Number.POSITIVE_INFINITY) return;
     const lead = tracks[0]!;
-    if (!this.#atStart && !this.#input.seekable) await this.#reopen();
-    if (this.#input.seekable && !(this.#atStart && first === 0)) {
+    if (!this.#atStart && !this.#seekable) await this.#reopen();
+    if (this.#seekable && !(this.#atStart && first === 0)) {
       await this.#input.seek(lead.stream, this.#boundariesMs[first]! + toleranceOf(lead));
     }
     this.#atStart = false;

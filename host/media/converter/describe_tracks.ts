@@ -9,19 +9,22 @@ import {
   AVMEDIA_TYPE_VIDEO,
   type AVMediaType,
 } from "node-av/constants";
-import { avGetCodecName, type Stream } from "node-av/lib";
+import { avGetCodecName, type CodecParameters, type Stream } from "node-av/lib";
 import type { MediaInfo } from "../media_info.ts";
 import type { MediaInput } from "./media_input.ts";
 
 export type MediaStreams = { video: Stream[]; audio: Stream[]; subtitles: Stream[] };
 
-/** The streams of each kind, in the order in which tracks are numbered. Cover pictures are no video. */
+/**
+ * The streams of each kind, in the order in which tracks are numbered. Cover pictures are no video, and subtitles that
+ * can't be read here are not offered.
+ */
 export function streamsOf(input: MediaInput): MediaStreams {
   const ofType = (type: AVMediaType) => input.streams.filter((stream) => stream.codecpar.codecType === type);
   return {
     video: ofType(AVMEDIA_TYPE_VIDEO).filter((stream) => !stream.hasDisposition(AV_DISPOSITION_ATTACHED_PIC)),
     audio: ofType(AVMEDIA_TYPE_AUDIO).filter((stream) => stream.codecpar.sampleRate > 0),
-    subtitles: ofType(AVMEDIA_TYPE_SUBTITLE),
+    subtitles: ofType(AVMEDIA_TYPE_SUBTITLE).filter(({ codecpar }) => subtitleCodec(codecpar) in SUBTITLE_TYPES),
   };
 }
 
@@ -35,9 +38,8 @@ const SUBTITLE_TYPES: Record<string, string> = {
   mov_text: "application/x-quicktime-tx3g",
   hdmv_pgs_subtitle: "application/pgs",
   dvd_subtitle: "application/vobsub",
-  dvb_subtitle: "application/dvbsubs",
 };
-const PICTURE_SUBTITLES = new Set(["hdmv_pgs_subtitle", "dvd_subtitle", "dvb_subtitle", "xsub"]);
+const PICTURE_SUBTITLES = new Set(["hdmv_pgs_subtitle", "dvd_subtitle"]);
 
 export function describeMedia(input: MediaInput): MediaInfo {
   const { video, audio, subtitles } = streamsOf(input);
@@ -63,18 +65,22 @@ export function describeMedia(input: MediaInput): MediaInfo {
       default: stream.hasDisposition(AV_DISPOSITION_DEFAULT),
     })),
     subtitles: subtitles.map((stream, index) => {
-      const codec = avGetCodecName(stream.codecpar.codecId) ?? "unknown";
+      const codec = subtitleCodec(stream.codecpar);
       return {
         index,
         codec,
         ...namesOf(stream),
-        mimeType: SUBTITLE_TYPES[codec] ?? "application/octet-stream",
+        mimeType: SUBTITLE_TYPES[codec]!,
         bitmap: PICTURE_SUBTITLES.has(codec),
         forced: stream.hasDisposition(AV_DISPOSITION_FORCED),
         default: stream.hasDisposition(AV_DISPOSITION_DEFAULT),
       };
     }),
   };
+}
+
+function subtitleCodec(parameters: CodecParameters): string {
+  return avGetCodecName(parameters.codecId) ?? "";
 }
 
 export function codecOf(stream: Stream): string {

@@ -68,10 +68,6 @@ export class MediaInput {
     return longest > 0 ? Math.min(whole, longest) : whole;
   }
 
-  get seekable(): boolean {
-    return (this.context.pb?.seekable ?? 0) !== 0;
-  }
-
   /** Milliseconds from the start of the medium, with their fraction; null for a packet without a time. */
   timeOf(timestamp: bigint, stream: Stream): number | null {
     if (timestamp === AV_NOPTS_VALUE) return null;
@@ -98,9 +94,9 @@ export class MediaInput {
     this.#packet.unref();
     const result = await this.context.readFrame(this.#packet);
     if (result >= 0) return this.#packet;
-    const connection = this.context.pb?.error ?? 0;
-    if (result === AVERROR_EXIT || (result === AVERROR_EOF && connection >= 0)) return null;
-    throw new MediaFault("damaged", FFmpegError.strerror(result === AVERROR_EOF ? connection : result));
+    // Some readers take a broken connection for the end
+    if (result === AVERROR_EXIT || result === AVERROR_EOF) return null;
+    throw new MediaFault("damaged", FFmpegError.strerror(result));
   }
 
   interrupt(): void {

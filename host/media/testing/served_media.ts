@@ -18,6 +18,18 @@ export async function listen(answer: Answer) {
   };
 }
 
+/** A plain static server of one file. */
+export function send(content: Buffer): Answer {
+  return (request, response) => {
+    const range = /bytes=(\d+)-(\d*)/.exec(request.headers.range ?? "");
+    const from = Number(range?.[1] ?? 0);
+    const to = Math.min(Number(range?.[2] || content.length - 1), content.length - 1);
+    if (from > to) return response.writeHead(416).end();
+    const headers = { "content-length": to - from + 1, "content-range": `bytes ${from}-${to}/${content.length}` };
+    return response.writeHead(range === null ? 200 : 206, headers).end(content.subarray(from, to + 1));
+  };
+}
+
 /** The media service behind a server, as the page reaches it. */
 export async function serveMedia(options: Partial<MediaServiceOptions> = {}) {
   const media = createMediaService({ allowFile: () => true, log: () => {}, ...options });

@@ -17,6 +17,7 @@ export type Stretch = { fromMs: number; untilMs: number; packets: StoredPacket[]
 
 /** Text is small and stays. Of pictures only those around the place of reading do. */
 const PICTURES_KEPT_MS = 180_000;
+const SOON_MS = 10_000;
 const LONGEST_WITHOUT_END_MS = 10_000;
 
 /** The subtitles of one track that any reading has come past. */
@@ -53,6 +54,12 @@ export class SubtitleLog {
     this.#stretches = this.#stretches.filter(
       (other) => other === stretch || other.fromMs < stretch.fromMs || other.untilMs > stretch.untilMs,
     );
+  }
+
+  /** Whether the reading that began last will soon come past. */
+  isExpected(timeMs: number): boolean {
+    const last = this.#stretches.at(-1);
+    return last !== undefined && timeMs >= last.untilMs && timeMs - last.untilMs < SOON_MS;
   }
 
   /** Null when no reading has passed the beginning of the range. */

@@ -50,9 +50,10 @@ export class SubtitleReading {
   async cues(index: number, fromMs: number, toMs: number, converting: boolean): Promise<SubtitleCues> {
     const log = this.#logs[index];
     if (log === undefined) throw new MediaFault("http_404", "no such track");
-    for (let waited = 0; converting && waited < WAIT_FOR_CONVERSION_MS; waited += LOOK_AGAIN_MS) {
+    for (let waited = 0; ; waited += LOOK_AGAIN_MS) {
       const found = log.cues(fromMs, toMs);
       if (found !== null) return found;
+      if (!converting || !log.isExpected(fromMs) || waited >= WAIT_FOR_CONVERSION_MS) break;
       await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_MS));
     }
     // One after the other: the next call may find what this one has read
