@@ -1,5 +1,6 @@
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
+import { createBrowserService } from "./browser/index.ts";
 import { createChannels } from "./channels/index.ts";
 import { attachMediaChannel } from "./channels/media.ts";
 import { readPackageFacts } from "./channels/package_facts.ts";
@@ -72,6 +73,8 @@ function serveParts({ dataFolder, settings, log }: HostOptions, add: (part: { cl
     log,
   });
   add(media);
+  const browser = createBrowserService({ browserPath: settings.browserPath, log });
+  add(browser);
 
   const routes = new Routes();
   routes.mount("/media/", (request, response) => media.handle(request, response));
@@ -82,12 +85,14 @@ function serveParts({ dataFolder, settings, log }: HostOptions, add: (part: { cl
       const link = core.connect((frame) => peer.sendCore(frame));
       peer.handle("settings", { get: () => settingsForPage(settings) });
       const detach = channels.attach(peer);
+      const detachBrowser = browser.attach(peer);
       const detachMedia = attachMediaChannel(peer, media, channels.resolvePath);
       return {
         receiveCore: (frame) => link.receive(frame),
         close() {
           detach();
           detachMedia();
+          detachBrowser();
           link.close();
         },
       };

@@ -2,10 +2,14 @@
 export const channelNames = {
   application: "lumora/application",
   appUpdate: "lumora/app_update",
+  /** The browser that the host drives. */
+  browser: "lumora/browser",
   files: "lumora/files",
   folders: "lumora/folders",
   /** The host's media service, used by the players in the page. */
   media: "lumora/media",
+  /** The full-screen player, which is no part of the application. */
+  nativePlayer: "lumora/native_player",
   nativeUtilities: "lumora/native_utilities",
   player: "tarvix_channel",
   preferences: "lumora/preferences",
