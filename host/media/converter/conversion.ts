@@ -30,10 +30,10 @@ type Track = {
 };
 
 const VIDEO_TIMESCALE = 90_000;
-/** Segments made before anybody asks for them. */
-const READ_AHEAD = 3;
-/** A request for a segment this far ahead waits for the reading to get there instead of moving it. */
-const WORTH_WAITING = 4;
+/** How much is made before anybody asks for it. */
+const READ_AHEAD_MS = 8000;
+/** A request for a segment this near waits for the reading to get there instead of moving it. */
+const WORTH_WAITING_MS = 6000;
 /** The player may hold this much more of one track than of another that has just been chosen. */
 const HELD_BY_PLAYER = 40;
 /** Sound may be stored this much later than its pictures. */
@@ -57,7 +57,7 @@ export class Conversion {
   #tracks: Track[] = [];
   #boundariesMs: number[] = [];
   #audio: Track | null = null;
-  #reading: Promise<void> | null = null;
+  #isReading = false;
   /** The reading has to begin anew, for segments that it wouldn't reach. */
   #moved = true;
   /** Nothing has been read since the medium was opened. */
@@ -66,7 +66,6 @@ export class Conversion {
   #seekable = true;
   #ended = false;
   #failed = false;
-  #closed = false;
   #wake = Promise.withResolvers<void>();
 
   constructor(address: string, input: MediaInput, treatments: Treatments, subtitles: SubtitleReading) {
@@ -116,28 +115,24 @@ export class Conversion {
       this.#giveUpWaiting(this.#audio!, () => true);
       this.#audio = track;
     }
-    this.#giveUpWaiting(track, (old) => Math.abs(old - index) > WORTH_WAITING);
+    this.#giveUpWaiting(track, (old) => old !== index && Math.abs(this.#lengthMs(old, index)) > WORTH_WAITING_MS);
     for (const old of track.finished.keys()) if (old < index) track.finished.delete(old);
     const finished = track.finished.get(index);
     if (finished === undefined) {
       const next = track.output?.next ?? Number.POSITIVE_INFINITY;
-      if (this.#ended || index < next || index > next + WORTH_WAITING) this.#moved = true;
+      if (this.#ended || index < next || this.#lengthMs(next, index) > WORTH_WAITING_MS) this.#moved = true;
     }
     const waiting = track.waiting.get(index) ?? Promise.withResolvers<Uint8Array>();
     if (finished !== undefined) waiting.resolve(finished);
     else track.waiting.set(index, waiting);
     this.#wake.resolve();
-    this.#reading ??= this.#read();
+    if (!this.#isReading) void this.#read();
     return waiting.promise;
   }
 
-  async close(): Promise<void> {
-    this.#closed = true;
-    this.#input.interrupt();
-    this.#wake.resolve();
-    await this.#reading;
-    this.#dropOutputs();
-    this.#failWaiting(new MediaFault("released"));
+  /** From the beginning of one segment to that of another. */
+  #lengthMs(from: number, to: number): number {
+    return this.#boundariesMs[to]! - this.#boundariesMs[from]!;
   }
 
   #find(name: ConvertedTrackName): Track {
@@ -186,8 +181,9 @@ export class Conversion {
     return described;
   }
 
-  async #read(): Promise<void> {
-    while (!this.#closed) {
+  async #read(): Promise<never> {
+    this.#isReading = true;
+    for (;;) {
       try {
         if (this.#moved) await this.#move();
         if (this.#enoughRead()) {
@@ -195,7 +191,6 @@ export class Conversion {
           await this.#wake.promise;
         } else await this.#readPacket();
       } catch (error) {
-        if (this.#closed) return;
         this.#failed = true;
         this.#moved = true;
         this.#failWaiting(error instanceof MediaFault ? error : new MediaFault("damaged", String(error)));
@@ -213,7 +208,8 @@ export class Conversion {
     const tracks = this.#inUse();
     if (tracks.some((track) => track.waiting.size > 0)) return false;
     return (
-      this.#ended || tracks.every((track) => track.output === null || track.output.next > track.asked + READ_AHEAD)
+      this.#ended ||
+      tracks.every(({ output, asked }) => output === null || this.#lengthMs(asked + 1, output.next) >= READ_AHEAD_MS)
     );
   }
 
@@ -267,7 +263,6 @@ export class Conversion {
     const packet = await this.#input.read();
     const tracks = this.#inUse().filter((track) => track.output !== null);
     if (packet === null) {
-      if (this.#closed) return;
       for (const track of tracks) await track.output!.finish();
       this.#ended = true;
       this.#observer?.passed(Number.POSITIVE_INFINITY);

@@ -20,7 +20,7 @@ let input: MediaInput | null = null;
 let conversion: Conversion | null = null;
 let subtitles: SubtitleReading | null = null;
 /** Of its own, so that a glance elsewhere doesn't move the playback. */
-let thumbnailInput: Promise<MediaInput> | null = null;
+let thumbnailInput: MediaInput | null = null;
 let thumbnails: Promise<unknown> = Promise.resolve();
 
 type Handlers = {
@@ -45,12 +45,16 @@ const handlers: Handlers = {
     if (subtitles === null) throw new MediaFault("converter", "nothing opened");
     return subtitles.cues(args.index, args.fromMs, args.toMs, conversion !== null);
   },
-  thumbnail: async (args) => {
-    const { makeThumbnail } = await import("./thumbnail.ts");
-    thumbnailInput ??= MediaInput.open(address);
-    const source = await thumbnailInput;
-    const made = thumbnails.then(() => makeThumbnail(source, args.positionMs, args.width));
-    thumbnails = made.catch(() => {});
+  thumbnail: (args) => {
+    const made = thumbnails.then(async () => {
+      thumbnailInput ??= await MediaInput.open(address);
+      const { makeThumbnail } = await import("./thumbnail.ts");
+      return makeThumbnail(thumbnailInput, args.positionMs, args.width);
+    });
+    thumbnails = made.catch(async () => {
+      await thumbnailInput?.close();
+      thumbnailInput = null;
+    });
     return made;
   },
 };

@@ -3,7 +3,6 @@ import {
   AVDISCARD_ALL,
   AVDISCARD_DEFAULT,
   AVERROR_EOF,
-  AVERROR_EXIT,
   AVMEDIA_TYPE_AUDIO,
   AVMEDIA_TYPE_VIDEO,
   AVSEEK_FLAG_BACKWARD,
@@ -24,6 +23,7 @@ const SELF_CONTAINED = [
 export class MediaInput {
   readonly context: FormatContext;
   readonly #packet = new Packet();
+  #closed = false;
   readonly startMs: number;
 
   private constructor(context: FormatContext) {
@@ -89,21 +89,19 @@ export class MediaInput {
     if (result < 0) throw new MediaFault("damaged", `seek: ${FFmpegError.strerror(result)}`);
   }
 
-  /** The next packet, valid until the next call; null at the end, and after `interrupt`. */
+  /** The next packet, valid until the next call; null at the end. */
   async read(): Promise<Packet | null> {
     this.#packet.unref();
     const result = await this.context.readFrame(this.#packet);
     if (result >= 0) return this.#packet;
     // Some readers take a broken connection for the end
-    if (result === AVERROR_EXIT || result === AVERROR_EOF) return null;
+    if (result === AVERROR_EOF) return null;
     throw new MediaFault("damaged", FFmpegError.strerror(result));
   }
 
-  interrupt(): void {
-    this.context.interrupt();
-  }
-
   async close(): Promise<void> {
+    if (this.#closed) return;
+    this.#closed = true;
     this.#packet.free();
     await this.context.closeInput();
   }

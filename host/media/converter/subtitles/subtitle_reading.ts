@@ -60,15 +60,12 @@ export class SubtitleReading {
     const read = this.#queue.then(async () => {
       if (log.cues(fromMs, toMs) === null) await this.#read(fromMs, toMs);
     });
-    this.#queue = read.catch(() => {});
+    this.#queue = read.catch(async () => {
+      await this.#own?.close();
+      this.#own = null;
+    });
     await read;
     return log.cues(fromMs, toMs) ?? { cues: [], untilMs: toMs };
-  }
-
-  async close(): Promise<void> {
-    this.#own?.interrupt();
-    await this.#queue;
-    await this.#own?.close();
   }
 
   async #read(fromMs: number, toMs: number): Promise<void> {
