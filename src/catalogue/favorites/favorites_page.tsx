@@ -51,8 +51,8 @@ export function FavoritesPage() {
         <PageAppBar
           automaticBack={false}
           leading={state.isTv ? undefined : back}
-          title={labels[tabs.index.value]}
-          tabs={<TabBar controller={tabs} labels={labels} icons={[BookmarkIcon, HistoryIcon]} />}
+          title={state.isTv ? undefined : labels[tabs.index.value]}
+          tabs={<TabBar controller={tabs} labels={labels} icons={[BookmarkIcon, HistoryIcon]} scrolls={state.isTv} />}
         />
       }
     >

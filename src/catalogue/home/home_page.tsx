@@ -1,8 +1,9 @@
 import { useEffect, useState } from "preact/hooks";
-import { PillButton, ProgressLine, pick } from "../../ui_kit/index.ts";
+import { PillButton, pick } from "../../ui_kit/index.ts";
 import { openGenrePicker } from "../genres/genre_arguments.ts";
 import { SectionsView } from "../sections/sections_view.tsx";
-import { HomeController, type Preparation } from "./home_controller.ts";
+import { HomeController } from "./home_controller.ts";
+import { PreparationNotice } from "./preparation_notice.tsx";
 import "./home_page.css";
 
 /** The catalogue of the current site. */
@@ -34,15 +35,6 @@ function GenresButton({ controller }: { readonly controller: HomeController }) {
         label={pick("Géneros", "Genres")}
         onTap={() => openGenrePicker(genres, mediaType ?? "movie")}
       />
-    </div>
-  );
-}
-
-function PreparationNotice({ message, percent }: Preparation) {
-  return (
-    <div class="home-page__preparation" role="status">
-      <span>{message}</span>
-      <ProgressLine value={percent / 100} />
     </div>
   );
 }

@@ -1,4 +1,5 @@
 import type { ComponentChildren } from "preact";
+import { find } from "../../services/registry.ts";
 import type { DataMain, SectionSite } from "../../shared/messages/index.ts";
 import {
   EmptyState,
@@ -25,23 +26,25 @@ interface SectionsViewProps {
   readonly skeleton: "home" | "grid";
   /** Above the sections, scrolling with them. */
   readonly header?: ComponentChildren;
+  /** The posters alone, for a page that shows the title with the focus elsewhere. */
+  readonly isCompact?: boolean;
 }
 
 /** A scrolling page of sections; fills its parent. */
-export function SectionsView({ controller, skeleton, header }: SectionsViewProps) {
+export function SectionsView({ controller, skeleton, header, isCompact = false }: SectionsViewProps) {
   const state = controller.state.value;
   return (
     // Another site begins at its top.
-    <div key={controller.request?.siteId} class="sections-view">
+    <div key={controller.request?.siteId} class="sections-view" data-scroll-to={isCompact ? "start" : undefined}>
       {controller.isRefreshing.value && (
         <div class="sections-view__refreshing">
           <ProgressLine label={pick("Actualizando", "Refreshing")} />
         </div>
       )}
       {header}
-      {state.kind === "loading" && <SectionsSkeleton form={skeleton} />}
+      {state.kind === "loading" && <SectionsSkeleton form={skeleton} isCompact={isCompact} />}
       {state.kind === "failed" && <FailedPage onRetry={() => void controller.reload()} />}
-      {state.kind === "shown" && <Sections shown={state} controller={controller} />}
+      {state.kind === "shown" && <Sections shown={state} controller={controller} isCompact={isCompact} />}
     </div>
   );
 }
@@ -58,7 +61,14 @@ function FailedPage({ onRetry }: { onRetry: () => void }) {
   );
 }
 
-function Sections({ shown, controller }: { readonly shown: ShownPage; readonly controller: SectionsController }) {
+interface SectionsProps {
+  readonly shown: ShownPage;
+  readonly controller: SectionsController;
+  readonly isCompact: boolean;
+}
+
+function Sections({ shown, controller, isCompact }: SectionsProps) {
+  const { isTv } = find("appStateController");
   const { page, filter } = shown;
   const siteId = controller.request!.siteId;
   const sections = shown.sections.filter((section) => section.isFiltered || section.section.items.length > 0);
@@ -74,23 +84,31 @@ function Sections({ shown, controller }: { readonly shown: ShownPage; readonly c
       {sections.map((shownSection, index) => {
         const { section } = shownSection;
         const key = `${siteId}/${section.name}/${index}`;
-        const heading = section.name !== "" && section.name !== page.title && (
-          <SectionHeading section={section} onTap={() => openSection(section, page, shownSection, siteId)} />
-        );
-        const isSpotlight = index === 0 && filterPlace !== 0 && canBeSpotlight(section);
+        const hasHeading = section.name !== "" && section.name !== page.title;
+        const open = () => openSection(section, page, shownSection, siteId);
+        // A heading that takes the focus would double the way from row to row; there the row's last card leads on.
+        const isTvRow = isTv && !section.isGrid;
+        const isSpotlight = !isTv && index === 0 && filterPlace !== 0 && canBeSpotlight(section);
         return (
           <section
             key={key}
             class="sections-view__section"
             data-key={key}
             data-filtered={shownSection.isFiltered || undefined}
+            data-scroll-whole={isTv || undefined}
           >
-            {heading}
+            {hasHeading && <SectionHeading section={section} onTap={isTvRow ? undefined : open} />}
             {index === filterPlace && filters}
             {isSpotlight ? (
               <Spotlight items={section.items} label={section.name} />
             ) : (
-              <SectionItems shownSection={shownSection} shown={shown} viewKey={key} />
+              <SectionItems
+                shownSection={shownSection}
+                shown={shown}
+                viewKey={key}
+                isCompact={isCompact}
+                onSeeAll={isTvRow && hasHeading ? open : undefined}
+              />
             )}
           </section>
         );
@@ -103,9 +121,12 @@ interface SectionItemsProps {
   readonly shownSection: ShownSection;
   readonly shown: ShownPage;
   readonly viewKey: string;
+  readonly isCompact: boolean;
+  readonly onSeeAll?: () => void;
 }
 
-function SectionItems({ shownSection: { section, items, isLoading }, shown, viewKey }: SectionItemsProps) {
+function SectionItems({ shownSection, shown, viewKey, isCompact, onSeeAll }: SectionItemsProps) {
+  const { section, items, isLoading } = shownSection;
   const { paged } = shown;
   const isLast = items === paged.items;
   const pages = isLast ? paged.state.value : "finished";
@@ -119,6 +140,8 @@ function SectionItems({ shownSection: { section, items, isLoading }, shown, view
           items={items}
           label={section.name}
           viewKey={viewKey}
+          isCompact={isCompact}
+          onSeeAll={onSeeAll}
           isLoading={isLoading || pages === "loading"}
           onEndNear={isLast && pages === "idle" ? () => void paged.loadNext() : undefined}
         />

@@ -1,7 +1,8 @@
 import { useEffect, useRef, useState } from "preact/hooks";
-import { itemExtras, tmdbImageUrl } from "../../shared/items/index.ts";
+import { tmdbImageUrl } from "../../shared/items/index.ts";
 import type { ItemBox, SectionSite } from "../../shared/messages/index.ts";
-import { AppImage, MediaInfoRow, NextIcon, openItem, PreviousIcon } from "../../ui_kit/index.ts";
+import { AppImage, NextIcon, openItem, PreviousIcon } from "../../ui_kit/index.ts";
+import { TitleHeadline } from "./title_headline.tsx";
 import "./spotlight.css";
 
 const fewest = 3;
@@ -54,8 +55,6 @@ export function Spotlight({ items, label }: SpotlightProps) {
 function Slide({ item, isFirst }: { readonly item: ItemBox; readonly isFirst: boolean }) {
   const slide = useRef<HTMLButtonElement>(null);
   const isNear = useIsNear(slide, isFirst);
-  const logo = itemExtras(item).logoUrl;
-  const name = <strong class="spotlight__name">{item.title}</strong>;
   return (
     <button
       ref={slide}
@@ -67,17 +66,7 @@ function Slide({ item, isFirst }: { readonly item: ItemBox; readonly isFirst: bo
     >
       {isNear && <AppImage class="spotlight__picture" src={tmdbImageUrl(item.backdropPath!, "w1280")} />}
       <span class="spotlight__text">
-        {isNear && logo ? (
-          <AppImage class="spotlight__logo" src={logo} fit="contain" placeholder={null} errorView={name} />
-        ) : (
-          name
-        )}
-        <span class="spotlight__facts">
-          <MediaInfoRow item={item} />
-          {item.year !== null && <span>{item.year}</span>}
-          {item.genres && <span class="spotlight__genres">{item.genres}</span>}
-        </span>
-        {item.overview && <span class="spotlight__overview">{item.overview}</span>}
+        <TitleHeadline item={item} hasLogo={isNear} />
       </span>
     </button>
   );

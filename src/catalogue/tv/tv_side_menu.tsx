@@ -1,18 +1,16 @@
-import { type FocusNode, FocusTile, type Icon, pick, TvIcon } from "../../ui_kit/index.ts";
+import { FocusTile, type Icon, pick, TvIcon } from "../../ui_kit/index.ts";
 import type { TvDestination } from "./tv_main_layout.tsx";
 import "./tv_side_menu.css";
 
 interface TvSideMenuProps {
   readonly destinations: readonly TvDestination[];
   readonly position: number;
-  /** Of the first entry. */
-  readonly homeFocus: FocusNode;
   readonly onChoose: (index: number) => void;
   readonly onChooseMode: () => void;
 }
 
 /** Icons only; the texts come out while the focus is in the menu. */
-export function TvSideMenu({ destinations, position, homeFocus, onChoose, onChooseMode }: TvSideMenuProps) {
+export function TvSideMenu({ destinations, position, onChoose, onChooseMode }: TvSideMenuProps) {
   return (
     <nav class="tv-side-menu" aria-label={pick("Menú", "Menu")} data-focus-group="selected">
       <img class="tv-side-menu__logo" src="/assets/images/logo_v2.png" alt="" width={32} height={32} />
@@ -24,7 +22,6 @@ export function TvSideMenu({ destinations, position, homeFocus, onChoose, onChoo
             icon={icon}
             text={text()}
             isCurrent={index === position}
-            focusNode={index === 0 ? homeFocus : null}
             onTap={() => onChoose(index)}
           />
         ))}
@@ -41,11 +38,10 @@ interface MenuTileProps {
   readonly viewKey: string;
   /** Only for a tile that leads to a page. */
   readonly isCurrent?: boolean;
-  readonly focusNode?: FocusNode | null;
   readonly onTap: () => void;
 }
 
-function MenuTile({ icon: IconView, text, viewKey, isCurrent, focusNode, onTap }: MenuTileProps) {
+function MenuTile({ icon: IconView, text, viewKey, isCurrent, onTap }: MenuTileProps) {
   return (
     <FocusTile
       class="tv-side-menu__tile"
@@ -54,8 +50,6 @@ function MenuTile({ icon: IconView, text, viewKey, isCurrent, focusNode, onTap }
       label={text}
       selected={isCurrent}
       role={isCurrent === undefined ? "button" : "tab"}
-      autofocus={isCurrent}
-      focusNode={focusNode}
       onTap={onTap}
     >
       <IconView size={22} aria-hidden="true" />

@@ -7,9 +7,11 @@ import { NextIcon, PreviousIcon } from "../icons.ts";
 import { useKeptScroll, usePlaceKey } from "../layout/page_place.tsx";
 import { px } from "../layout/pixels.ts";
 import { useVisibleLines } from "../layout/visible_lines.ts";
+import { pick } from "../texts/app_localizations.ts";
 import { MediaListCard } from "./media_list_card.tsx";
 import { openItem } from "./open_item.ts";
 import { PosterCard, PosterCardSkeleton } from "./poster_card.tsx";
+import { posterHeightFor } from "./poster_size.ts";
 import { gridTiles, rowTiles, type Tiles } from "./tiles.ts";
 import "./media_grid.css";
 
@@ -33,6 +35,10 @@ export interface MediaGridProps {
   readonly label?: string;
   /** Episodes too are shown by their posters, for a list in which they stand among films and series. */
   readonly postersOnly?: boolean;
+  /** The posters alone, a little smaller. */
+  readonly isCompact?: boolean;
+  /** Puts a card at the end of a row that leads to all that belongs to it. */
+  readonly onSeeAll?: () => void;
 }
 
 export function MediaGrid(props: MediaGridProps) {
@@ -45,15 +51,16 @@ const skeletons = 12;
 const lastFocused = new Map<string, number>();
 
 function GridView(props: MediaGridProps & { readonly items: readonly ItemBox[] }) {
-  const { items, form = "grid", isLoading = false, onEndNear, viewKey, label } = props;
+  const { items, form = "grid", isLoading = false, onEndNear, viewKey, label, isCompact } = props;
   const isRow = form === "row";
   const scroller = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLDivElement>(null);
   const width = useWidth(list, !isRow);
   const isEpisodes = !props.postersOnly && items[0]?.type === "episode";
-  const tiles = isRow ? rowTiles(isEpisodes) : gridTiles(isEpisodes, width);
+  const tiles = isRow ? rowTiles(isEpisodes, isCompact) : gridTiles(isEpisodes, width, isCompact);
   const count = items.length + (isLoading ? (isRow ? skeletons : Math.max(tiles.columns * 2, 1)) : 0);
-  const lines = isRow ? count : Math.ceil(count / tiles.columns);
+  const hasLastCard = isRow && !isLoading && items.length > 0 && props.onSeeAll !== undefined;
+  const lines = isRow ? count + (hasLastCard ? 1 : 0) : Math.ceil(count / tiles.columns);
   const step = isRow ? tiles.width + tiles.gap : tiles.height + tiles.lineGap;
   const range = useVisibleLines(list, { axis: isRow ? "horizontal" : "vertical", count: width > 0 ? lines : 0, step });
   const place = usePlaceKey(viewKey ?? form);
@@ -78,7 +85,7 @@ function GridView(props: MediaGridProps & { readonly items: readonly ItemBox[] }
   const indices = [...shown]
     .sort((a, b) => a - b)
     .flatMap((line) => Array.from({ length: perLine }, (_, column) => line * perLine + column))
-    .filter((index) => index < count);
+    .filter((index) => index < (hasLastCard ? lines : count));
 
   const size = isRow
     ? { width: px(lines * step - tiles.gap), height: px(tiles.height) }
@@ -136,7 +143,7 @@ function useCards(
   const latest = useRef(props);
   latest.current = props;
   const kept = useRef({ items: null as readonly ItemBox[] | null, layout: "", cards: new Map<number, VNode>() });
-  const layout = `${tiles.width} ${tiles.columns} ${props.onLongPress !== undefined}`;
+  const layout = `${tiles.width} ${tiles.columns} ${props.onLongPress !== undefined} ${props.isLoading}`;
   if (kept.current.layout !== layout || kept.current.items !== items) {
     kept.current = { items, layout, cards: new Map() };
   }
@@ -156,16 +163,40 @@ function useCards(
       top: px(line * (tiles.height + tiles.lineGap)),
     };
     const item = items[index];
-    if (!item) return <PosterCardSkeleton key={`skeleton ${index}`} width={tiles.width} style={style} />;
+    const { onSeeAll, isCompact } = props;
+    if (!item && onSeeAll && !props.isLoading) {
+      return <SeeAllCard key="all" tiles={tiles} style={style} onTap={() => latest.current.onSeeAll?.()} />;
+    }
+    if (!item) {
+      return <PosterCardSkeleton key={`skeleton ${index}`} width={tiles.width} hasCaption={!isCompact} style={style} />;
+    }
     const shared = {
       item,
       onTap: () => (latest.current.onItem ?? openItem)(item),
       onLongPress: props.onLongPress ? () => latest.current.onLongPress?.(item) : null,
     };
-    if (!isEpisodes) return <PosterCard key={item.id} {...shared} width={tiles.width} style={style} />;
+    if (!isEpisodes) {
+      return <PosterCard key={item.id} {...shared} width={tiles.width} hasCaption={!isCompact} style={style} />;
+    }
     const size = { width: px(tiles.width), height: px(tiles.height) };
     return <MediaListCard key={item.id} {...shared} style={{ ...style, ...size }} />;
   }
+}
+
+interface SeeAllCardProps {
+  readonly tiles: Tiles;
+  readonly style: CSSProperties;
+  readonly onTap: () => void;
+}
+
+function SeeAllCard({ tiles, style, onTap }: SeeAllCardProps) {
+  const size = { width: px(tiles.width), height: px(posterHeightFor(tiles.width)) };
+  return (
+    <button type="button" class="media-grid__all" data-key="all" style={{ ...style, ...size }} onClick={onTap}>
+      <NextIcon size={32} aria-hidden="true" />
+      {pick("Ver todo", "See all")}
+    </button>
+  );
 }
 
 function useWidth(list: { readonly current: HTMLElement | null }, isWanted: boolean): number {

@@ -16,11 +16,13 @@ export interface PosterCardProps {
   readonly focusNode?: FocusNode | null;
   /** Default: `posterCardWidth`; the height keeps its proportion. */
   readonly width?: number;
+  /** Title and facts below the picture; true by default. */
+  readonly hasCaption?: boolean;
   readonly style?: CSSProperties;
 }
 
 export function PosterCard(props: PosterCardProps) {
-  const { item, width = posterCardWidth } = props;
+  const { item, width = posterCardWidth, hasCaption = true } = props;
   const node = useFocusNode(props.focusNode);
   const handlers = useTapOrHold(props.onTap, props.onLongPress);
   return (
@@ -29,6 +31,7 @@ export function PosterCard(props: PosterCardProps) {
       type="button"
       class="poster-card"
       style={{ width: px(width), ...props.style }}
+      aria-label={hasCaption ? undefined : item.title}
       data-key={item.id}
       {...handlers}
     >
@@ -42,19 +45,33 @@ export function PosterCard(props: PosterCardProps) {
       >
         <WatchProgressBar item={item} />
       </AppImage>
-      <span class="poster-card__title">{item.title}</span>
-      <MediaInfoRow item={item} />
+      {hasCaption && (
+        <>
+          <span class="poster-card__title">{item.title}</span>
+          <MediaInfoRow item={item} />
+        </>
+      )}
     </button>
   );
 }
 
+interface PosterCardSkeletonProps {
+  readonly width?: number;
+  readonly hasCaption?: boolean;
+  readonly style?: CSSProperties;
+}
+
 /** Of the same size, while the titles load. */
-export function PosterCardSkeleton({ width = posterCardWidth, style }: { width?: number; style?: CSSProperties }) {
+export function PosterCardSkeleton({ width = posterCardWidth, hasCaption = true, style }: PosterCardSkeletonProps) {
   return (
     <span class="poster-card poster-card--skeleton" style={{ width: px(width), ...style }} aria-hidden="true">
       <span class="poster-card__picture skeleton" style={{ height: px(posterHeightFor(width)) }} />
-      <span class="skeleton skeleton--text" style={{ width: "80%" }} />
-      <span class="skeleton skeleton--text" style={{ width: "45%" }} />
+      {hasCaption && (
+        <>
+          <span class="skeleton skeleton--text" style={{ width: "80%" }} />
+          <span class="skeleton skeleton--text" style={{ width: "45%" }} />
+        </>
+      )}
     </span>
   );
 }

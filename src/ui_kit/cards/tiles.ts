@@ -14,18 +14,26 @@ const captionHeight = 60;
 const episode = { width: 215, proportion: 0.9, gap: 5 };
 const poster = { gap: 14, lineGap: 22 };
 
-export function rowTiles(isEpisodes: boolean): Tiles {
-  const width = isEpisodes ? episode.width : posterCardWidth;
-  const height = isEpisodes ? width / episode.proportion : posterHeightFor(width) + captionHeight;
+export function rowTiles(isEpisodes: boolean, isCompact = false): Tiles {
+  const width = isEpisodes ? episode.width : posterWidth(isCompact);
+  const height = cardHeight(isEpisodes, width, isCompact);
   return { width, height, gap: isEpisodes ? 12 : poster.gap, lineGap: 0, columns: 1 };
 }
 
 /** As many columns as it takes for no card to be wider than its usual size. */
-export function gridTiles(isEpisodes: boolean, available: number): Tiles {
+export function gridTiles(isEpisodes: boolean, available: number, isCompact = false): Tiles {
   const { gap, lineGap } = isEpisodes ? { gap: episode.gap, lineGap: episode.gap } : poster;
-  const widest = isEpisodes ? episode.width : posterCardWidth;
+  const widest = isEpisodes ? episode.width : posterWidth(isCompact);
   const columns = Math.max(1, Math.ceil((available + gap) / (widest + gap)));
   const width = Math.floor((available - gap * (columns - 1)) / columns);
-  const height = isEpisodes ? width / episode.proportion : posterHeightFor(width) + captionHeight;
-  return { width, height, gap, lineGap, columns };
+  return { width, height: cardHeight(isEpisodes, width, isCompact), gap, lineGap, columns };
+}
+
+function posterWidth(isCompact: boolean): number {
+  return Math.round(posterCardWidth * (isCompact ? 0.9 : 1));
+}
+
+function cardHeight(isEpisode: boolean, width: number, isCompact: boolean): number {
+  if (isEpisode) return width / episode.proportion;
+  return posterHeightFor(width) + (isCompact ? 0 : captionHeight);
 }

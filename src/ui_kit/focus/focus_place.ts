@@ -1,5 +1,5 @@
 import { focusRegion } from "./focus_scopes.ts";
-import { focusablesIn, focusedElement } from "./focusables.ts";
+import { focusablesIn, focusedElement, isFocusable } from "./focusables.ts";
 import { inputMode } from "./input_mode.ts";
 
 interface Place {
@@ -48,6 +48,12 @@ function placeOf(control: HTMLElement, region: HTMLElement): Place {
   };
 }
 
+/** The control marked for it, or the first one in the innermost marked view. */
+function firstWanted(region: HTMLElement): HTMLElement | null {
+  const marked = [...region.querySelectorAll<HTMLElement>("[data-autofocus]")].reverse();
+  return marked.find(isFocusable) ?? marked.flatMap((view) => focusablesIn(view).slice(0, 1))[0] ?? null;
+}
+
 function find(region: HTMLElement, { keys, index }: Place): HTMLElement | null {
   let view = region;
   for (const key of keys) {
@@ -66,7 +72,7 @@ function restore(region: HTMLElement, place: Place | null): () => void {
     const focused = focusedElement();
     // A dialog in front keeps its focus, and so does a control that was given it meanwhile.
     if (focusRegion() !== document.body || (focused && region.contains(focused))) return true;
-    const wanted = place ? find(region, place) : region.querySelector<HTMLElement>("[data-autofocus]");
+    const wanted = place ? find(region, place) : firstWanted(region);
     wanted?.focus({ preventScroll: true });
     return wanted !== null;
   };
@@ -84,9 +90,12 @@ function restore(region: HTMLElement, place: Place | null): () => void {
   const changes = new MutationObserver(() => {
     if (tryNow()) end();
   });
+  const begin = performance.now();
   const takeFirst = () => {
     const first = focusablesIn(region)[0];
-    if (!first) {
+    // Something that is still loading wants the focus.
+    const isWanted = !place && region.querySelector("[data-autofocus]") && performance.now() < begin + waitMs;
+    if (!first || isWanted) {
       timer = setTimeout(takeFirst, newPageMs);
       return;
     }

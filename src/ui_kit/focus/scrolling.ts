@@ -29,7 +29,7 @@ export function scrollIntoMiddle(element: Element, axis: "both" | "horizontal" =
     // A long view only keeps still as far as it can be seen from its beginning.
     const isWhole = wholeBox && whole !== element && box.bottom - wholeBox.top <= frame.bottom - frame.top + 1;
     const { top: start, bottom: end } = isWhole ? wholeBox : box;
-    const isToStart = (scroller as HTMLElement).dataset.scrollTo === "start";
+    const isToStart = (scroller as HTMLElement).dataset.scrollTo === "start" || end - start > frame.bottom - frame.top;
     const margin = isToStart ? Number.parseFloat(getComputedStyle(isWhole ? whole! : element).scrollMarginTop) : 0;
     const right = (box.left + box.right - frame.left - frame.right) / 2 - movedX;
     const down = (isToStart ? start - frame.top : (start + end - frame.top - frame.bottom) / 2) - movedY;

@@ -16,7 +16,8 @@ export function PageScaffold({ appBar, children, scrolls = false }: PageScaffold
   return (
     <div class="page-scaffold">
       {appBar}
-      <main class={scrolls ? "page-scaffold__body page-scaffold__body--scrolls" : "page-scaffold__body"}>
+      {/* A new page begins with its content, not with the way back. */}
+      <main data-autofocus class={scrolls ? "page-scaffold__body page-scaffold__body--scrolls" : "page-scaffold__body"}>
         {children}
       </main>
     </div>
@@ -38,14 +39,16 @@ interface PageAppBarProps {
 export function PageAppBar({ title, subtitle, leading, actions, tabs, automaticBack = true }: PageAppBarProps) {
   return (
     <header class="page-app-bar">
-      <div class="page-app-bar__line">
-        {leading ?? (automaticBack && <BackButton />)}
-        <div class="page-app-bar__titles">
-          {typeof title === "string" ? <h1 class="page-app-bar__title">{title}</h1> : title}
-          {subtitle && <p class="page-app-bar__subtitle">{subtitle}</p>}
+      {(leading || title || actions || automaticBack) && (
+        <div class="page-app-bar__line">
+          {leading ?? (automaticBack && <BackButton />)}
+          <div class="page-app-bar__titles">
+            {typeof title === "string" ? <h1 class="page-app-bar__title">{title}</h1> : title}
+            {subtitle && <p class="page-app-bar__subtitle">{subtitle}</p>}
+          </div>
+          {actions && <div class="page-app-bar__actions">{actions}</div>}
         </div>
-        {actions && <div class="page-app-bar__actions">{actions}</div>}
-      </div>
+      )}
       {tabs}
     </header>
   );
