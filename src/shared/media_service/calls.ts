@@ -23,7 +23,10 @@ export type PrepareOptions = {
 };
 
 export type PreparedMedia = {
-  /** `direct`: the file itself, or a playlist for the adaptive player. The others are made by the host, as HLS. */
+  /**
+   * `direct`: the file itself, or a playlist for the adaptive player. The others are made by the host, as HLS. Their
+   * segments carry exact times, which the player must neither shift to the playlist's nor mistrust when it seeks.
+   */
   mode: "direct" | "remux" | "transcode";
   path: string;
   mimeType: string;
