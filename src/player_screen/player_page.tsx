@@ -1,18 +1,67 @@
-import { useEffect } from "preact/hooks";
+import { useSignalEffect } from "@preact/signals";
+import { useEffect, useState } from "preact/hooks";
+import { usePage } from "../app/root/page_stack.tsx";
+import { backPriority } from "../navigation/index.ts";
 import { find } from "../services/registry.ts";
-import { EmptyState, PageAppBar, PageScaffold, PlayIcon, pick } from "../ui_kit/index.ts";
+import { BackIcon, ErrorIcon, PillButton, ProgressRing, pick, RefreshIcon } from "../ui_kit/index.ts";
+import type { PlayerPageArguments } from "./open_player_page.ts";
+import { TitlePlayback } from "./title_playback.ts";
+import "./player_page.css";
 
-/** Says what it would play. */
+/** Hands a title to the native player, and waits behind it. */
 export function PlayerPage() {
+  const page = usePage();
+  const args = page.arguments as PlayerPageArguments | null;
   const options = find("mediaOptionsController");
-  useEffect(() => () => options.cancelPlayOptions(), [options]);
-  const option = options.options.value[options.selectedIndex];
-  const title = options.item?.title ?? option?.title ?? "";
+  const [playback] = useState(() => {
+    // After a reload the title is all that is left
+    if (!options.item && args?.itemBox) {
+      options.setNowPlaying(args.itemBox);
+      options.requestPlayOptions();
+    }
+    return new TitlePlayback();
+  });
+  const first = args?.indexSelectedPlayOpt ?? 0;
+
+  useEffect(() => {
+    void playback.start(first);
+    const stopBack = find("navigator").onBack({
+      name: "player",
+      priority: backPriority.player,
+      handle() {
+        if (!page.isFront.value) return false;
+        void playback.close();
+        return true;
+      },
+    });
+    return () => {
+      stopBack();
+      if (!playback.isOver.value) void playback.close();
+    };
+  }, []);
+  useSignalEffect(() => {
+    if (playback.isOver.value) page.close();
+  });
+
+  const title = options.item?.title ?? options.options.value[first]?.title;
   return (
-    <PageScaffold appBar={<PageAppBar title={title} />}>
-      <EmptyState icon={PlayIcon} title={title} text={option?.label}>
-        {pick("El reproductor todavía no está disponible.", "The player is not available yet.")}
-      </EmptyState>
-    </PageScaffold>
+    <main class="player-page">
+      {playback.hasFailed.value ? (
+        <>
+          <ErrorIcon size={44} aria-hidden="true" />
+          <h1>{pick("No se puede reproducir el video", "Video can't be played")}</h1>
+          <p>{title}</p>
+          <div class="player-page__buttons">
+            <PillButton icon={RefreshIcon} label={pick("Reintentar", "Retry")} onTap={() => playback.tryFrom(0)} />
+            <PillButton icon={BackIcon} label={pick("Volver", "Back")} onTap={() => void playback.close()} />
+          </div>
+        </>
+      ) : (
+        <>
+          <ProgressRing size={56} />
+          <p>{title}</p>
+        </>
+      )}
+    </main>
   );
 }

@@ -73,6 +73,7 @@ export {
   Menu as MenuIcon,
   MessageCircle as ChatIcon,
   Minimize as FullscreenExitIcon,
+  Minus as RemoveIcon,
   Moon as DarkModeIcon,
   MoonStar as ZodiacIcon,
   Music as MusicIcon,

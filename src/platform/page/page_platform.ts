@@ -9,8 +9,11 @@ import { connectToHost, type HostConnection } from "./connection.ts";
 import { createDeviceFileHandlers } from "./device_files.ts";
 import { measureRefreshRate } from "./frame_timings.ts";
 import { createPageLifecycle } from "./lifecycle.ts";
+import { createMediaServiceClient } from "./media_engine/index.ts";
+import { addNativePlayerChannel } from "./native_player/native_player_channel.ts";
 import { createLocalNotifications, createPushMessaging } from "./notifications.ts";
 import { createPermissions } from "./permissions.ts";
+import { addPlayerChannel } from "./player/player_channel.ts";
 import { createSharing } from "./sharing.ts";
 import { createWindowControls, setCutoutCovered } from "./window_controls.ts";
 
@@ -44,8 +47,12 @@ export async function createPagePlatform(link: HostLink): Promise<PagePlatform> 
   });
   services.addPageChannel(channelNames.rendererSelect, { refreshHz: measureRefreshRate });
   services.addPageChannel(channelNames.appUpdate, { openInstallSettings: explainInstalling });
+  const players = { channels: services, service: createMediaServiceClient(peer), volume: services.mediaVolume };
+  const videoSurfaces = addPlayerChannel(players);
+  addNativePlayerChannel({ ...players, preferences: services.preferences });
   return {
     ...services,
+    videoSurfaces,
     device: { ...services.device, locale: navigator.language, userAgent: navigator.userAgent },
     lifecycle: createPageLifecycle(peer),
     window: createWindowControls(),

@@ -46,14 +46,14 @@ export function createWindowControls(): WindowControls {
 }
 
 /** Only devices that can be turned, and mostly only in full screen, let a page choose. */
-async function lockOrientation(orientation: Orientation): Promise<void> {
+export async function lockOrientation(orientation: Orientation): Promise<void> {
   const screenOrientation = screen.orientation as ScreenOrientation & { lock?(to: string): Promise<void> };
   if (orientation === "all") screenOrientation.unlock();
   else await screenOrientation.lock?.(orientation).catch(() => {});
 }
 
 /** The browser takes the lock back whenever the page is hidden. */
-function createWakelock(): (on: boolean) => Promise<void> {
+export function createWakelock(): (on: boolean) => Promise<void> {
   let wanted = false;
   let lock: WakeLockSentinel | null = null;
   const update = async () => {

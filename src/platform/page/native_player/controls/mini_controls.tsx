@@ -1,0 +1,77 @@
+import { useRef } from "preact/hooks";
+import { CloseIcon, FullscreenIcon, OpenOutsideIcon, PauseIcon, PlayIcon, pick } from "../../../../ui_kit/index.ts";
+import { IconButton } from "./icon_button.tsx";
+import { usePlayer } from "./player_context.ts";
+
+type Grip = { x: number; y: number; resizes: boolean; moved: boolean };
+
+/** The mini window: dragged at its picture, resized at its corner. */
+export function MiniControls() {
+  const player = usePlayer();
+  const { playback } = player;
+  const grip = useRef<Grip | null>(null);
+  const take = (resizes: boolean) => (event: PointerEvent) => {
+    if (event.button !== 0) return;
+    event.stopPropagation();
+    (event.currentTarget as HTMLElement).setPointerCapture(event.pointerId);
+    // The window moves under the pointer: only the screen stands still
+    grip.current = { x: event.screenX, y: event.screenY, resizes, moved: false };
+  };
+  const move = (event: PointerEvent) => {
+    const held = grip.current;
+    if (!held) return;
+    const [byX, byY] = [event.screenX - held.x, event.screenY - held.y];
+    if (!held.moved && Math.hypot(byX, byY) < 5) return;
+    if (held.resizes) player.resizeMini(-byX);
+    else player.moveMini(byX, byY);
+    grip.current = { ...held, x: event.screenX, y: event.screenY, moved: true };
+  };
+  const release = (event: PointerEvent) => {
+    const held = grip.current;
+    grip.current = null;
+    if (!held) return;
+    if (held.moved) player.settleMini();
+    else if (!held.resizes && event.type === "pointerup") player.ask("expand");
+  };
+  const moves = { onPointerMove: move, onPointerUp: release, onPointerCancel: release };
+  const isPlaying = playback.isPlaying.value;
+  const progress = playback.durationMs > 0 ? playback.positionMs.value / playback.durationMs : 0;
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the buttons do the same
+    <div class="mini" onPointerDown={take(false)} {...moves}>
+      <div class="mini__grip" onPointerDown={take(true)} {...moves} />
+      <div class="mini__buttons" onPointerDown={(event) => event.stopPropagation()}>
+        <IconButton
+          icon={FullscreenIcon}
+          size={20}
+          label={pick("Ampliar", "Expand")}
+          press={() => player.ask("expand")}
+        />
+        <IconButton
+          class="mini__play"
+          icon={isPlaying ? PauseIcon : PlayIcon}
+          size={26}
+          label={isPlaying ? pick("Pausa", "Pause") : pick("Reproducir", "Play")}
+          press={() => player.togglePlay()}
+        />
+        {player.canShowInPicture && (
+          <IconButton
+            class="mini__out"
+            icon={OpenOutsideIcon}
+            size={18}
+            label={pick("Sobre otras ventanas", "Over other windows")}
+            press={() => void player.showInPicture()}
+          />
+        )}
+        <IconButton
+          class="mini__close"
+          icon={CloseIcon}
+          size={20}
+          label={pick("Cerrar", "Close")}
+          press={() => void player.close()}
+        />
+      </div>
+      <div class="mini__progress" style={{ transform: `scaleX(${progress})` }} />
+    </div>
+  );
+}

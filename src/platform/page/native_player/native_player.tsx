@@ -1,0 +1,447 @@
+import { type ReadonlySignal, signal } from "@preact/signals";
+import type {
+  NativeCommandName,
+  NativePlayerLaunch,
+  NativePlayerReport,
+  NativePlayerStatus,
+  NativeTorrentStats,
+} from "../../../shared/native_player.ts";
+import type { MediaVolume } from "../../media_volume.ts";
+import type { Preferences } from "../../preferences.ts";
+import type { MediaError, MediaServiceClient, Medium } from "../media_engine/index.ts";
+import { hearMediaKeys } from "../media_engine/media_keys.ts";
+import { canShowInPicture, hearPictureInPicture, leavePictureInPicture } from "../media_engine/picture_in_picture.ts";
+import { createWakelock, lockOrientation } from "../window_controls.ts";
+import { Bars } from "./controls/bars.ts";
+import { Levels } from "./controls/levels.ts";
+import { PlayerView } from "./controls/player_view.tsx";
+import { Scrubber } from "./controls/scrubber.ts";
+import { sameLanguage } from "./language_names.ts";
+import { Playback } from "./playback/playback.ts";
+import { type AddedSubtitle, SubtitleTracks } from "./playback/subtitle_tracks.ts";
+import { type VideoScale, videoScales } from "./playback/video_scale.ts";
+import { hearBackButton } from "./window/back_button.ts";
+import type { Area } from "./window/mini_place.ts";
+import { type FramePlace, PlayerFrame } from "./window/player_frame.ts";
+
+export type NativePlayerParts = {
+  service: MediaServiceClient;
+  volume: MediaVolume;
+  preferences: Preferences;
+  report(event: NativePlayerReport): void;
+};
+
+const progressMs = 1000;
+const messageMs = 3500;
+const audioKey = "native_player.audio_language";
+const noStatus: NativePlayerStatus = { phase: "none" };
+
+/** The full-screen player, as its channel sees it. It lives until it is closed, whatever the application does. */
+export class NativePlayer {
+  readonly #parts: NativePlayerParts;
+  readonly #launch = signal<NativePlayerLaunch | null>(null);
+  readonly #place = signal<FramePlace>("gone");
+  readonly #status = signal(noStatus);
+  readonly #torrentStats = signal<NativeTorrentStats | null>(null);
+  readonly #episodeSteps = signal({ hasPrevious: false, hasNext: false });
+  readonly #message = signal<string | null>(null);
+  readonly #scale = signal<VideoScale>("fit");
+  readonly #isInPicture = signal(false);
+  readonly #isFullscreen = signal(false);
+  readonly #keepAwake = createWakelock();
+  #frame: PlayerFrame | null = null;
+  #closed = new AbortController();
+  #keepClear: readonly Area[] = [];
+  #messageTimer = 0;
+  #isAdShowing = false;
+  /** Playback goes on when the player comes back from where it had to pause. */
+  #resumes = false;
+
+  readonly playback: Playback;
+  readonly subtitles: SubtitleTracks;
+  readonly scrubber: Scrubber;
+  readonly bars: Bars;
+  readonly levels: Levels;
+
+  readonly launch: ReadonlySignal<NativePlayerLaunch | null> = this.#launch;
+  readonly place: ReadonlySignal<FramePlace> = this.#place;
+  readonly status: ReadonlySignal<NativePlayerStatus> = this.#status;
+  readonly torrentStats: ReadonlySignal<NativeTorrentStats | null> = this.#torrentStats;
+  readonly episodeSteps: ReadonlySignal<{ hasPrevious: boolean; hasNext: boolean }> = this.#episodeSteps;
+  readonly message: ReadonlySignal<string | null> = this.#message;
+  readonly scale: ReadonlySignal<VideoScale> = this.#scale;
+  /** The browser shows the video in a window of its own. */
+  readonly isInPicture: ReadonlySignal<boolean> = this.#isInPicture;
+  readonly isFullscreen: ReadonlySignal<boolean> = this.#isFullscreen;
+
+  constructor(parts: NativePlayerParts) {
+    this.#parts = parts;
+    this.levels = new Levels(parts.volume);
+    const { service, volume, report } = parts;
+    this.playback = new Playback({
+      service,
+      volume,
+      listener: {
+        initialized: (medium) => {
+          this.#frame?.setPictureShape(medium.width, medium.height);
+          this.#reportInitialized();
+          void this.#chooseTracks();
+        },
+        buffering: (on) => report({ type: "buffering", on }),
+        failed: (error) => this.#reportError(error),
+        refused: (code) => report({ type: "authFailure", code }),
+        ended: () => {
+          this.#reportProgress();
+          report({ type: "ended" });
+          this.bars.show();
+        },
+      },
+    });
+    this.subtitles = new SubtitleTracks(service, this.playback);
+    this.scrubber = new Scrubber(this.playback);
+    this.bars = new Bars(() => this.playback.isPlaying.value && this.scrubber.target.value === null);
+    hearPictureInPicture(this.playback.video, {
+      started: () => {
+        this.#isInPicture.value = true;
+      },
+      stopped: () => {
+        this.#isInPicture.value = false;
+      },
+    });
+  }
+
+  get isManaged(): boolean {
+    return this.#launch.value?.managed ?? false;
+  }
+
+  open(launch: NativePlayerLaunch): void {
+    this.#startSession();
+    this.#begin("open", launch);
+  }
+
+  load(launch: NativePlayerLaunch): void {
+    this.#startSession();
+    this.#begin("load", launch);
+  }
+
+  async close(): Promise<void> {
+    const { positionMs, durationMs } = this.#progress();
+    const frame = this.#frame;
+    this.#frame = null;
+    if (frame) {
+      this.#closed.abort();
+      this.#setPlace("gone");
+      frame.close();
+      void this.#leaveFullscreen();
+      await leavePictureInPicture(this.playback.video).catch(() => {});
+      await this.playback.stop();
+    }
+    this.#parts.report({ type: "closed", positionMs, durationMs });
+  }
+
+  minimize(): boolean {
+    if (!this.#frame || this.#isAdShowing) return false;
+    this.bars.hide();
+    void this.#leaveFullscreen();
+    this.#frame.keepClearOf(this.#keepClear);
+    this.#show("mini");
+    return true;
+  }
+
+  expand(): void {
+    if (!this.#frame) return;
+    void leavePictureInPicture(this.playback.video).catch(() => {});
+    this.#show("full");
+    this.bars.show();
+  }
+
+  async retry(): Promise<void> {
+    this.#status.value = noStatus;
+    // The answer tells that it was accepted; what comes of it are events
+    void this.playback.reload();
+  }
+
+  showApp(): void {
+    if (!this.#frame || this.#place.value === "behind") return;
+    this.#interrupt();
+    this.#show("behind");
+  }
+
+  bringToFront(): void {
+    if (!this.#frame) return;
+    const wasBehind = this.#place.value === "behind";
+    this.#show("full");
+    if (wasBehind) this.#goOn();
+  }
+
+  showMessage(text: string): void {
+    clearTimeout(this.#messageTimer);
+    this.#message.value = text;
+    this.#messageTimer = window.setTimeout(() => {
+      this.#message.value = null;
+    }, messageMs);
+  }
+
+  setStatus(status: NativePlayerStatus): void {
+    this.#status.value = status;
+    if (status.phase === "failed") this.bars.show();
+  }
+
+  setEpisodeSteps(steps: { hasPrevious: boolean; hasNext: boolean }): void {
+    this.#episodeSteps.value = steps;
+  }
+
+  setTorrentStats(stats: NativeTorrentStats): void {
+    this.#torrentStats.value = stats;
+  }
+
+  async addSubtitle(subtitle: AddedSubtitle): Promise<void> {
+    await this.subtitles.add(subtitle);
+  }
+
+  keepMiniClearOf(areas: readonly Area[]): void {
+    this.#keepClear = areas;
+    if (this.#place.value === "mini") this.#frame?.keepClearOf(areas);
+  }
+
+  setAdShowing(isShowing: boolean): void {
+    if (isShowing === this.#isAdShowing) return;
+    this.#isAdShowing = isShowing;
+    if (!this.#frame) return;
+    if (isShowing) {
+      this.#interrupt();
+      if (this.#place.value === "mini") this.#frame.show("behind");
+    } else {
+      this.#frame.show(this.#place.value);
+      if (this.#place.value !== "behind") this.#goOn();
+    }
+  }
+
+  renew(uri: string, headers: Readonly<Record<string, string>>): Promise<string> {
+    return this.playback.renew(uri, headers);
+  }
+
+  // What the controls do
+
+  /** The application decides while it manages the playback; otherwise the player does it by itself. */
+  ask(name: NativeCommandName, more: { index?: number } = {}): void {
+    if (this.isManaged) this.#parts.report({ type: "command", name, ...more });
+    else if (name === "back") void this.close();
+    else if (name === "minimize") this.minimize();
+    else if (name === "expand") this.expand();
+    else if (name === "retry") void this.retry();
+  }
+
+  stepEpisode(direction: -1 | 1): void {
+    const { hasPrevious, hasNext } = this.#episodeSteps.value;
+    if (direction < 0 ? hasPrevious : hasNext) this.ask(direction < 0 ? "previousEpisode" : "nextEpisode");
+  }
+
+  async translateSubtitles(language: string): Promise<void> {
+    const label = this.subtitles.selected.value?.label ?? language;
+    const content = await this.subtitles.text().catch(() => null);
+    if (content) this.#parts.report({ type: "command", name: "translate", content, language, label });
+  }
+
+  /** Panels first, then the bars, then the player. */
+  goBack(): void {
+    const { bars } = this;
+    if (bars.isLocked.value) bars.show();
+    else if (this.scrubber.target.value !== null) this.scrubber.forget();
+    else if (bars.panel.value !== null) bars.closePanel();
+    else if (bars.areShown.value && this.playback.isPlaying.value) bars.hide();
+    else this.ask("back");
+  }
+
+  togglePlay(): void {
+    this.scrubber.settle();
+    if (this.playback.isPlaying.value) this.playback.pause();
+    else void this.playback.play();
+    this.#reportProgress();
+  }
+
+  setScale(scale: VideoScale): void {
+    this.#scale.value = scale;
+  }
+
+  chooseAudio(index: number): void {
+    this.playback.selectAudio(index);
+    const language = this.playback.audioTracks.value.find((track) => track.index === index)?.language;
+    if (this.#launch.value?.rememberAudio && language) void this.#parts.preferences.setString(audioKey, language);
+  }
+
+  setSubtitleStyle(style: { size?: number; color?: number }): void {
+    this.subtitles.setStyle(style);
+    this.#parts.report({ type: "subtitleStyle", ...this.subtitles.style.value });
+  }
+
+  async toggleFullscreen(): Promise<void> {
+    if (document.fullscreenElement) await this.#leaveFullscreen();
+    else await this.#enterFullscreen();
+  }
+
+  get canShowInPicture(): boolean {
+    return canShowInPicture(this.playback.video);
+  }
+
+  async showInPicture(): Promise<void> {
+    await this.playback.video.requestPictureInPicture().catch(() => {});
+  }
+
+  moveMini(byX: number, byY: number): void {
+    this.#frame?.moveMini(byX, byY);
+  }
+
+  resizeMini(byWidth: number): void {
+    this.#frame?.resizeMini(byWidth);
+  }
+
+  settleMini(): void {
+    this.#frame?.settleMini();
+  }
+
+  #startSession(): void {
+    if (this.#frame) return;
+    const frame = new PlayerFrame("Lumora");
+    this.#frame = frame;
+    this.#closed = new AbortController();
+    const { signal } = this.#closed;
+    frame.draw(<PlayerView player={this} frameWindow={frame.window} />);
+    const timer = setInterval(() => {
+      if (this.playback.isPlaying.value) this.#reportProgress();
+    }, progressMs);
+    signal.addEventListener("abort", () => {
+      clearInterval(timer);
+      void this.#keepAwake(false);
+    });
+    document.addEventListener("visibilitychange", () => this.#followVisibility(), { signal });
+    document.addEventListener(
+      "fullscreenchange",
+      () => {
+        this.#isFullscreen.value = document.fullscreenElement !== null;
+      },
+      { signal },
+    );
+    hearBackButton({ isWanted: () => this.#place.value === "full", goBack: () => this.goBack(), signal });
+    void this.#keepAwake(true);
+  }
+
+  #begin(method: string, launch: NativePlayerLaunch): void {
+    // Names only: addresses and headers are secret
+    console.debug(`[Native player] ${method}: ${Object.keys(launch).join(", ")}`);
+    this.#launch.value = launch;
+    this.#status.value = noStatus;
+    this.#torrentStats.value = null;
+    this.#episodeSteps.value = { hasPrevious: launch.hasPreviousEpisode, hasNext: launch.hasNextEpisode };
+    this.#resumes = false;
+    this.scrubber.forget();
+    if (this.#place.value !== "full") this.#show("full");
+    if (matchMedia("(pointer: coarse)").matches) void this.#enterFullscreen();
+    const isRunning = this.playback.phase.value === "ready" || this.playback.phase.value === "ended";
+    if (launch.adopt && isRunning) {
+      // The answer to the call goes first
+      setTimeout(() => this.#reportInitialized());
+      return;
+    }
+    this.#scale.value = videoScales.find((scale) => scale === launch.scale) ?? "fit";
+    if (launch.subtitleSize !== null) this.subtitles.setStyle({ size: launch.subtitleSize });
+    if (launch.subtitleColor !== null) this.subtitles.setStyle({ color: launch.subtitleColor });
+    this.subtitles.reset(launch);
+    this.bars.show();
+    this.#hearKeysOutside(launch);
+    void this.playback.load(mediumOf(launch), launch.startPositionMs, launch.volumeBoost);
+  }
+
+  #show(place: FramePlace): void {
+    const wasMini = this.#place.value === "mini";
+    this.#setPlace(place);
+    this.#frame?.show(place);
+    if (wasMini !== (place === "mini")) this.#parts.report({ type: "mini", showing: place === "mini" });
+  }
+
+  #setPlace(place: FramePlace): void {
+    if (place === "gone" && this.#place.value === "mini") this.#parts.report({ type: "mini", showing: false });
+    this.#place.value = place;
+  }
+
+  async #chooseTracks(): Promise<void> {
+    const launch = this.#launch.value;
+    await this.playback.refreshTracks();
+    if (launch !== this.#launch.value || !launch) return;
+    void this.subtitles.selectFirst();
+    const kept = launch.rememberAudio ? await this.#parts.preferences.getString(audioKey) : null;
+    const tracks = this.playback.audioTracks.value;
+    const wanted = [kept, ...launch.preferredAudioLanguages]
+      .map((language) => tracks.find((track) => sameLanguage(track.language, language)))
+      .find((track) => track !== undefined);
+    if (wanted && !wanted.selected && launch === this.#launch.value) this.playback.selectAudio(wanted.index);
+  }
+
+  #hearKeysOutside({ title, subtitle, artwork }: NativePlayerLaunch): void {
+    const { signal } = this.#closed;
+    const release = hearMediaKeys({
+      video: this.playback.video,
+      title,
+      author: subtitle,
+      artwork,
+      play: () => void this.playback.play(),
+      pause: () => this.playback.pause(),
+      seek: (positionMs) => this.playback.seek(positionMs),
+    });
+    signal.addEventListener("abort", release);
+  }
+
+  #followVisibility(): void {
+    if (this.#launch.value?.background || this.#isInPicture.value) return;
+    if (document.visibilityState === "hidden") this.#interrupt();
+    else if (this.#place.value !== "behind") this.#goOn();
+  }
+
+  #interrupt(): void {
+    this.#resumes ||= this.playback.isPlaying.value;
+    this.playback.pause();
+    this.#reportProgress();
+  }
+
+  #goOn(): void {
+    if (this.#resumes) void this.playback.play();
+    this.#resumes = false;
+  }
+
+  async #enterFullscreen(): Promise<void> {
+    // Refused without a tap; the player fills the page all the same
+    await document.documentElement.requestFullscreen({ navigationUI: "hide" }).catch(() => {});
+    await lockOrientation("landscape").catch(() => {});
+  }
+
+  async #leaveFullscreen(): Promise<void> {
+    if (document.fullscreenElement) await document.exitFullscreen().catch(() => {});
+  }
+
+  #progress() {
+    const { playback } = this;
+    return {
+      positionMs: Math.round(playback.positionMs.value),
+      durationMs: playback.durationMs,
+      bufferedMs: playback.bufferedMs,
+    };
+  }
+
+  #reportProgress(): void {
+    this.#parts.report({ type: "progress", ...this.#progress() });
+  }
+
+  #reportInitialized(): void {
+    this.#parts.report({ type: "initialized", ...this.playback.medium.value });
+  }
+
+  #reportError({ codeNumber, codeName, message, httpStatus }: MediaError): void {
+    const status = httpStatus === null ? {} : { httpStatus };
+    this.#parts.report({ type: "error", code: codeNumber, name: codeName, message, ...status });
+  }
+}
+
+function mediumOf({ uri, headers, formatHint, drmLicenseUrl, drmHeaders }: NativePlayerLaunch): Medium {
+  const drm = drmLicenseUrl ? { licenceUrl: drmLicenseUrl, headers: drmHeaders } : null;
+  return { url: uri, headers, format: formatHint, drm };
+}

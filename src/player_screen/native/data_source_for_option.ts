@@ -1,0 +1,72 @@
+import type { InfoMedia } from "../../details/index.ts";
+import { platform } from "../../platform/index.ts";
+import {
+  bufferingForOption,
+  createDataSource,
+  defaultTorrentOptions,
+  subtitleSourcesFromMaps,
+  type TarvixDataSource,
+  type TarvixQualityFirst,
+  type TarvixSubtitlesSource,
+} from "../../player/index.ts";
+import { find, findOrNull } from "../../services/registry.ts";
+
+export interface DataSourceOptions {
+  readonly isTv: boolean;
+  readonly qualityFirst: TarvixQualityFirst;
+  /** The files that were chosen in torrents, by the torrent's address. */
+  readonly fileIndexByUrl?: ReadonlyMap<string, number>;
+  /** Answers the path of the file that it wrote. */
+  readonly writeTempFile: (bytes: Uint8Array, extension: string | null) => Promise<string>;
+  readonly extraSubtitles?: readonly TarvixSubtitlesSource[];
+}
+
+/** What the players take, from a way to play a title. Fails when the file that the option carries can't be written. */
+export async function dataSourceForOption(option: InfoMedia, options: DataSourceOptions): Promise<TarvixDataSource> {
+  const { isTv, qualityFirst, fileIndexByUrl, writeTempFile, extraSubtitles = [] } = options;
+  const volumeBoost = findOrNull("appStateController")?.defaultVolumeBoost.value ?? 1;
+  const type = option.sourceType ?? "network";
+  const address = option.url ?? "";
+  // Such an option carries the medium itself in the place of its address
+  const content = type === "memory" || type === "file" ? new TextEncoder().encode(address.trim()) : null;
+  return createDataSource({
+    type,
+    url: type === "file" ? await writeTempFile(content!, option.videoExtension) : address,
+    bytes: type === "memory" ? content : null,
+    notificationConfiguration: {
+      showNotification: !isTv,
+      title: option.title,
+      imageUrl: isTv ? null : option.image,
+      activityName: "MainActivity",
+    },
+    bufferingConfiguration: bufferingForOption(option.buffer, isTv),
+    subtitles: [...subtitleSourcesFromMaps(option.subtitles, option.headers), ...extraSubtitles],
+    drmConfiguration: option.drmLicenseUrl
+      ? { drmType: "widevine", licenseUrl: option.drmLicenseUrl, headers: option.drmHeaders }
+      : null,
+    headers: option.headers,
+    skipSsl: option.skipSsl,
+    qualityFirst,
+    videoFormat: option.videoFormat,
+    videoExtension: option.videoExtension,
+    volumeBoost: volumeBoost > 1 ? volumeBoost : null,
+    torrentConfiguration: {
+      ...defaultTorrentOptions,
+      fileIndex: fileIndexByUrl?.get(address) ?? -1,
+      metadataTimeout: 0,
+      openingTimeout: 0,
+    },
+  });
+}
+
+/** Each file takes the place of the last one of its kind. */
+export async function writeOptionFile(bytes: Uint8Array, extension: string | null): Promise<string> {
+  const folder = `${find("appStateController").documentsDirectory}/Lumora`;
+  // The extension comes from outside and must not lead out of the folder
+  const ending = /^[a-z0-9]+$/i.test(extension ?? "") ? extension : "temp";
+  const path = `${folder}/_tempFile.${ending}`;
+  const { files } = platform();
+  await files.createFolder(folder);
+  await files.write(path, bytes);
+  return path;
+}
