@@ -25,6 +25,8 @@ export type MediaEngineOptions = {
 
 /** How long a refused origin may take to get a new address, while nothing plays. */
 const RENEWAL_MS = 15_000;
+/** In seconds. The position is told a few times a second. */
+const LARGEST_GAP_AT_END = 5;
 const REFUSALS = [401, 403, 410];
 
 export function createMediaEngine(options: MediaEngineOptions): MediaEngine {
@@ -52,6 +54,8 @@ class VideoElementEngine implements MediaEngine {
   #openingAtMs: number | null = null;
   #waitingForRenewal = 0;
   #isRefusalTold = false;
+  /** In seconds: the last position before the end, reached or sought. */
+  #lastSeenAt = 0;
 
   constructor(options: MediaEngineOptions) {
     const { video, volume, listener } = options;
@@ -180,8 +184,13 @@ class VideoElementEngine implements MediaEngine {
   }
 
   async renew(url: string, headers: Readonly<Record<string, string>>): Promise<string> {
+    if (!this.#source) return "unsupported";
     const medium = this.#medium;
-    if (!medium || !this.#source) return "unsupported";
+    if (!medium) {
+      // It broke off meanwhile: `reload` takes the new address
+      this.#source = { ...this.#source, url, headers };
+      return "applied";
+    }
     const outcome = await medium.renew(url, headers);
     if (this.#medium !== medium || !outcome.startsWith("applied")) return outcome;
     this.#source = { ...this.#source, url, headers };
@@ -267,6 +276,7 @@ class VideoElementEngine implements MediaEngine {
     if (!isRefused || this.#waitingForRenewal !== 0) return this.#break(explained);
     this.#openingAtMs = this.positionMs;
     this.#setBuffering(true);
+    this.#stalls.setWaiting(false);
     this.#waitingForRenewal = window.setTimeout(() => this.#break(explained), RENEWAL_MS);
   }
 
@@ -317,6 +327,11 @@ class VideoElementEngine implements MediaEngine {
       });
       this.#listener.buffered?.(ranges);
     });
+    for (const event of ["timeupdate", "seeking"]) {
+      hear(event, () => {
+        if (!video.ended || video.seeking) this.#lastSeenAt = video.currentTime;
+      });
+    }
     hear("ended", () => {
       this.#shouldPlay = false;
       this.#setBuffering(false);
@@ -328,16 +343,17 @@ class VideoElementEngine implements MediaEngine {
       this.#listener.playedFromOutside?.();
     });
     hear("pause", () => {
-      if (!this.#shouldPlay || video.ended) return;
+      if (!this.#shouldPlay || video.ended || video.error) return;
       this.#shouldPlay = false;
       this.#listener.pausedFromOutside?.();
     });
   }
 
-  /** A file that breaks off ends early, as the browser sees it. */
+  /** To the browser a file that breaks off has just ended. */
   async #end(): Promise<void> {
     const medium = this.#medium;
-    const error = await medium?.fault();
+    const isCut = this.video.duration - this.#lastSeenAt > LARGEST_GAP_AT_END;
+    const error = (await medium?.fault()) ?? (isCut ? new MediaError("damaged") : null);
     if (this.#medium !== medium) return;
     if (error) this.#break(error);
     else this.#listener.ended?.();

@@ -117,7 +117,7 @@ export class StreamPresentation implements Presentation, StreamControls {
     const playing = tracks.find(({ active }) => active);
     const best = tracks.filter(allowed).sort((a, b) => b.bandwidth - a.bandwidth)[0];
     // What is buffered is too good: without this it would be a minute until the limit shows
-    if (playing && best && !allowed(playing)) player.selectVariantTrack(best, true, KEPT_SECONDS);
+    if (playing && best && !allowed(playing)) this.#select(best, KEPT_SECONDS);
   }
 
   qualities(): Quality[] {
@@ -134,8 +134,7 @@ export class StreamPresentation implements Presentation, StreamControls {
 
   selectAudio(index: number): void {
     const sound = this.#sounds()[index];
-    if (!sound || sound.active || !this.#player) return;
-    this.#player.selectVariantTrack(sound.track, true, 0);
+    if (sound && !sound.active) this.#select(sound.track, 0);
   }
 
   subtitleTracks(): SubtitleChoice[] {
@@ -148,6 +147,13 @@ export class StreamPresentation implements Presentation, StreamControls {
   subtitles(index: number): CueSource {
     this.#player?.selectTextTrack(this.#texts()[index] ?? null);
     return this.#cues;
+  }
+
+  /** From now on the renditions that go with this one are played, the best that the line allows. */
+  #select(track: shaka.extern.Track, keptSeconds: number): void {
+    this.#player?.configure({ abr: { enabled: false } });
+    this.#player?.selectVariantTrack(track, true, keptSeconds);
+    this.#player?.configure({ abr: { enabled: true } });
   }
 
   /** The renditions that carry the sound now playing. */
