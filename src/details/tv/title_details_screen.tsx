@@ -42,10 +42,9 @@ function Backdrop({ details }: TitleDetailsProps) {
   const [item, tmdb] = [details.currentItem.value, details.tmdbDetails.value];
   const wide = backdropOf(tmdb, item);
   const picture = wide.src ? wide : posterOf(tmdb, details.routeItem, item);
-  if (!picture.src) return null;
   return (
     <div class="title-details-screen__backdrop" data-soft={!wide.src || undefined}>
-      <AppImage key={picture.src} {...picture} errorView={<span />} />
+      {picture.src && <AppImage key={picture.src} {...picture} errorView={<span />} />}
     </div>
   );
 }
