@@ -2,7 +2,7 @@ import type { TarvixQualityFirst } from "../settings/engine_preference.ts";
 import type { TarvixSubtitlesSource } from "../subtitles/subtitle_source.ts";
 import type { TarvixNetworkBufferingConfiguration } from "./buffering.ts";
 import { sanitizeHeaders } from "./headers.ts";
-import type { TarvixDataSourceType, TarvixVideoFormat } from "./source_kinds.ts";
+import { isTorrentUri, type TarvixDataSourceType, type TarvixVideoFormat } from "./source_kinds.ts";
 import { defaultTorrentOptions, type TarvixTorrentConfiguration } from "./torrent_options.ts";
 
 export interface TarvixNotificationConfiguration {
@@ -16,6 +16,11 @@ export interface TarvixDrmConfiguration {
   readonly drmType: "widevine";
   readonly licenseUrl: string;
   readonly headers: ReadonlyMap<string, string> | null;
+}
+
+export interface TarvixVolumeBoost {
+  /** Above 1. */
+  readonly gain: number;
 }
 
 /** One thing to play. Its headers are secret: never log it. */
@@ -45,8 +50,7 @@ export interface TarvixDataSource {
   readonly videoExtension: string | null;
   readonly drmConfiguration: TarvixDrmConfiguration | null;
   readonly qualityFirst: TarvixQualityFirst;
-  /** Gain above 1. */
-  readonly volumeBoost: number | null;
+  readonly volumeBoost: TarvixVolumeBoost | null;
   readonly torrentConfiguration: TarvixTorrentConfiguration;
   /** What its progress and choices are remembered under, in place of its address. */
   readonly memoryKey: string | null;
@@ -54,6 +58,7 @@ export interface TarvixDataSource {
 
 type Given = Pick<TarvixDataSource, "type" | "url" | "bufferingConfiguration"> & Partial<TarvixDataSource>;
 
+/** Also makes changed copies: `createDataSource({ ...source, url })`. */
 export function createDataSource(given: Given): TarvixDataSource {
   return {
     subtitles: null,
@@ -77,4 +82,56 @@ export function createDataSource(given: Given): TarvixDataSource {
     ...given,
     headers: sanitizeHeaders(given.headers ?? null),
   };
+}
+
+/** An address alone; the lists in its manifest are not used. */
+export function networkDataSource(
+  url: string,
+  bufferingConfiguration: TarvixNetworkBufferingConfiguration,
+  videoFormat: TarvixVideoFormat | null = null,
+): TarvixDataSource {
+  return createDataSource({
+    type: "network",
+    url,
+    bufferingConfiguration,
+    videoFormat,
+    useManifestSubtitles: false,
+    useManifestVideoTracks: false,
+    useManifestAudioTracks: false,
+  });
+}
+
+export function isTorrent(source: Pick<TarvixDataSource, "type" | "url">): boolean {
+  return source.type === "torrent" || isTorrentUri(source.url);
+}
+
+export function effectiveBuffering(source: TarvixDataSource): TarvixNetworkBufferingConfiguration {
+  return (isTorrent(source) && source.torrentConfiguration.buffering) || source.bufferingConfiguration;
+}
+
+/** The same for every link to the same torrent. */
+export function sourceIdentity({ type, url }: Pick<TarvixDataSource, "type" | "url">): string {
+  const address = url.trim();
+  const hash = address.startsWith("magnet:") ? /[?&]xt=urn:btih:([^&]+)/i.exec(address)?.[1] : undefined;
+  return hash === undefined ? `${type}:${address}` : `torrent:${decoded(hash).toLowerCase()}`;
+}
+
+/** Keeps the last source that can be streamed as a torrent. */
+export function preferTorrentSource(previous: TarvixDataSource | null, next: TarvixDataSource): TarvixDataSource {
+  return previous === null || isTorrent(next) ? next : previous;
+}
+
+const rewindMs = 5000;
+
+/** A little before the saved position, so that the viewer finds the way back in. Milliseconds. */
+export function resumePosition(savedMs: number): number {
+  return Math.max(0, savedMs - rewindMs);
+}
+
+function decoded(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
 }

@@ -1,6 +1,14 @@
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
+import { decodeSubtitleBytes } from "./decode_subtitle_bytes.ts";
 
 export type TarvixSubtitlesSourceType = "file" | "network" | "memory" | "lines" | "none";
+
+/** A piece of a subtitle that comes in pieces. Milliseconds from the start of the playlist. */
+export interface ManifestSubtitleSegment {
+  readonly start: number;
+  readonly end: number;
+  readonly address: string;
+}
 
 /** One choice among the subtitles of a medium. */
 export interface TarvixSubtitlesSource {
@@ -11,7 +19,62 @@ export interface TarvixSubtitlesSource {
   readonly content: string | null;
   readonly selectedByDefault: boolean;
   readonly headers: ReadonlyMap<string, string> | null;
+  /** Delivered in pieces, which are loaded as they are needed. */
+  readonly segmented: boolean;
+  readonly segmentDurationMs: number | null;
+  readonly segments: readonly ManifestSubtitleSegment[] | null;
+  /** Of a track inside the medium, which the engine reads itself; null for every other source. */
+  readonly nativeTrackIndex: number | null;
   readonly language: string | null;
+  /** Only what has to be translated for everybody, such as signs. */
+  readonly forced: boolean;
+  readonly codec: string | null;
+  /** Pictures instead of text. */
+  readonly bitmap: boolean;
+}
+
+export interface SubtitleFileEntry {
+  readonly name: string;
+  readonly text: string;
+}
+
+export function createSubtitlesSource(
+  given: Pick<TarvixSubtitlesSource, "type"> & Partial<TarvixSubtitlesSource>,
+): TarvixSubtitlesSource {
+  return {
+    name: null,
+    urls: null,
+    content: null,
+    selectedByDefault: false,
+    headers: null,
+    segmented: false,
+    segmentDurationMs: null,
+    segments: null,
+    nativeTrackIndex: null,
+    language: null,
+    forced: false,
+    codec: null,
+    bitmap: false,
+    ...given,
+  };
+}
+
+export function memorySubtitleSource({ name, text }: SubtitleFileEntry): TarvixSubtitlesSource {
+  return createSubtitlesSource({ type: "memory", name, content: text });
+}
+
+/** `origin`: the path that the bytes came from. */
+export function memorySubtitleSourceFromBytes(
+  name: string,
+  bytes: Uint8Array,
+  origin: string | null = null,
+): TarvixSubtitlesSource {
+  return createSubtitlesSource({
+    type: "memory",
+    name: name.replaceAll("\\", "/"),
+    content: decodeSubtitleBytes(bytes),
+    urls: origin === null ? null : [origin],
+  });
 }
 
 /** From the list that comes with an option. Only addresses on the network are taken; the rest is passed over. */
@@ -23,16 +86,18 @@ export function subtitleSourcesFromMaps(
     if (!isJsonObject(map) || typeof map.label !== "string" || typeof map.file !== "string") return [];
     const url = URL.parse(map.file.trim());
     if (!url || !/^https?:$/.test(url.protocol) || !url.hostname) return [];
-    return [
-      {
-        type: "network" as const,
-        name: map.label,
-        urls: [url.href],
-        content: null,
-        selectedByDefault: map.isDefault === true,
-        headers,
-        language: typeof map.language === "string" && map.language ? map.language : null,
-      },
-    ];
+    const selectedByDefault = map.isDefault === true;
+    return [createSubtitlesSource({ type: "network", name: map.label, urls: [url.href], selectedByDefault, headers })];
   });
+}
+
+/** Whether a source of the medium before can stay a choice for the next one, which has these of its own. */
+export function carriesOverSubtitle(source: TarvixSubtitlesSource, next: readonly TarvixSubtitlesSource[]): boolean {
+  return source.nativeTrackIndex === null && source.type !== "none" && !next.includes(source);
+}
+
+/** Ignoring letter case. */
+export function compareByName(a: TarvixSubtitlesSource, b: TarvixSubtitlesSource): number {
+  const [first, second] = [a, b].map(({ name }) => name?.toLowerCase() ?? "") as [string, string];
+  return first < second ? -1 : first > second ? 1 : 0;
 }

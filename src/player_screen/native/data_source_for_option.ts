@@ -1,7 +1,7 @@
 import type { InfoMedia } from "../../details/index.ts";
 import { platform } from "../../platform/index.ts";
 import {
-  bufferingForOption,
+  bufferingFromMediaOption,
   createDataSource,
   defaultTorrentOptions,
   subtitleSourcesFromMaps,
@@ -39,7 +39,7 @@ export async function dataSourceForOption(option: InfoMedia, options: DataSource
       imageUrl: isTv ? null : option.image,
       activityName: "MainActivity",
     },
-    bufferingConfiguration: bufferingForOption(option.buffer, isTv),
+    bufferingConfiguration: bufferingFromMediaOption(option.buffer, isTv),
     subtitles: [...subtitleSourcesFromMaps(option.subtitles, option.headers), ...extraSubtitles],
     drmConfiguration: option.drmLicenseUrl
       ? { drmType: "widevine", licenseUrl: option.drmLicenseUrl, headers: option.drmHeaders }
@@ -49,7 +49,7 @@ export async function dataSourceForOption(option: InfoMedia, options: DataSource
     qualityFirst,
     videoFormat: option.videoFormat,
     videoExtension: option.videoExtension,
-    volumeBoost: volumeBoost > 1 ? volumeBoost : null,
+    volumeBoost: volumeBoost > 1 ? { gain: volumeBoost } : null,
     torrentConfiguration: {
       ...defaultTorrentOptions,
       fileIndex: fileIndexByUrl?.get(address) ?? -1,

@@ -58,6 +58,7 @@ export class ChannelPlayer {
     const medium = mediumOf(source);
     this.#key = source.key;
     this.#engine.setGain(source.boostAudioProcessorLevel);
+    this.#engine.setSpeed(1);
     this.#releaseKeys();
     this.#releaseKeys = hearMediaKeys({
       video: this.video,
