@@ -26,9 +26,13 @@ export async function run(): Promise<{ name: string; ratio: number; limit: numbe
   const service = await startScriptService();
   service.offer({ id: "1", code: engineScript(service.url) + emptyMethod });
   const begin = () => {
-    const { url, publicKey } = service;
-    const log = () => {};
-    const engine = createEngine({ engineUrl: () => url, enginePublicKey: () => publicKey, versionCode: 1, log });
+    const engine = createEngine({
+      engineUrl: () => service.url,
+      enginePublicKey: () => service.publicKey,
+      versionCode: 1,
+      log: () => {},
+      resolveFolder: (path) => path,
+    });
     return createCore(engine.handlers as CoreHandlers, engine.close);
   };
 

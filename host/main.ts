@@ -1,5 +1,6 @@
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
+import { channelNames } from "../src/shared/channel_names.ts";
 import { createBrowserService } from "./browser/index.ts";
 import { createChannels } from "./channels/index.ts";
 import { attachMediaChannel } from "./channels/media.ts";
@@ -7,6 +8,7 @@ import { readPackageFacts } from "./channels/package_facts.ts";
 import { createHostCore } from "./core/index.ts";
 import { takeDataFolder } from "./data_folder.ts";
 import { createMediaService } from "./media/index.ts";
+import { isOwnAddress } from "./server/doors.ts";
 import { Routes } from "./server/routes.ts";
 import { secretOf } from "./server/secret.ts";
 import { type Served, startServer } from "./server/server.ts";
@@ -25,6 +27,8 @@ export interface HostOptions {
   readonly port: number;
   readonly settings: Settings;
   log(line: string): void;
+  /** The viewer ended the application on this machine. */
+  onExit?(status: number): void;
 }
 
 export interface Host {
@@ -59,11 +63,22 @@ export async function startHost(options: HostOptions): Promise<Host> {
 }
 
 /** Builds what the page talks to. Parts are closed in the opposite order. */
-function serveParts({ dataFolder, settings, log }: HostOptions, add: (part: { close(): unknown }) => void): Served {
-  const core = createHostCore({ settings, dataFolder, log, versionCode: readPackageFacts().versionCode });
-  add(core);
-  const channels = createChannels({ dataDir: dataFolder, settings, log });
+function serveParts(options: HostOptions, add: (part: { close(): unknown }) => void): Served {
+  const { dataFolder, settings, log } = options;
+  const channels = createChannels({
+    dataDir: dataFolder,
+    settings,
+    log,
+    onExit(status) {
+      // Others in the network may still want to use a host that is open to them.
+      if (isOwnAddress(settings.listenAddress)) options.onExit?.(status);
+    },
+  });
   add(channels);
+  const { supportFolder } = channels;
+  const { versionCode } = readPackageFacts();
+  const core = createHostCore({ settings, dataFolder, supportFolder, versionCode, log });
+  add(core);
   const media = createMediaService({
     allowFile: (path) =>
       channels.resolvePath(path).then(
@@ -84,6 +99,7 @@ function serveParts({ dataFolder, settings, log }: HostOptions, add: (part: { cl
     beginPage(peer) {
       const link = core.connect((frame) => peer.sendCore(frame));
       peer.handle("settings", { get: () => settingsForPage(settings) });
+      peer.handle(channelNames.application, { stopCore: () => link.close() });
       const detach = channels.attach(peer);
       const detachBrowser = browser.attach(peer);
       const detachMedia = attachMediaChannel(peer, media, channels.resolvePath);
@@ -100,12 +116,15 @@ function serveParts({ dataFolder, settings, log }: HostOptions, add: (part: { cl
   };
 }
 
-/** Closes the host when the process is asked to end, or its parent is gone. A second signal ends it at once. */
-export function closeOnSignals(close: () => Promise<void>): void {
+/**
+ * Closes the host when the process is asked to end, or its parent is gone. A second signal ends it at once. The answered
+ * function ends the process in the same way.
+ */
+export function closeOnSignals(close: () => Promise<void>): (status: number) => void {
+  const end = (status: number) => void close().then(() => process.exit(status), failAndExit);
   process.once("disconnect", () => process.kill(process.pid, "SIGTERM"));
-  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
-    process.once(signal, () => close().then(() => process.exit(0), failAndExit));
-  }
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.once(signal, () => end(0));
+  return end;
 }
 
 function failAndExit(error: unknown): void {
@@ -119,7 +138,8 @@ if (import.meta.main) {
   const dataFolder = resolve(values.data ?? defaultDataFolder());
   const log = (line: string) => console.error(line);
   const settings = readSettings(settingsOfEnvironment(), settingsOfFile(dataFolder, log));
-  const host = await startHost({ dataFolder, port: Number(values.port ?? 0), settings, log });
-  closeOnSignals(host.close);
+  const onExit = (status: number) => end(status);
+  const host = await startHost({ dataFolder, port: Number(values.port ?? 0), settings, log, onExit });
+  const end = closeOnSignals(host.close);
   console.log(JSON.stringify({ origin: host.origin, address: host.address }));
 }

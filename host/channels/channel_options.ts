@@ -18,8 +18,6 @@ export interface ChannelOptions {
   readonly dataDir: string;
   readonly settings: ChannelSettings;
   log(line: string): void;
-  /** Ends when the core has written down what it was sent; left out where it writes at once. */
-  flushCore?(): Promise<void>;
   /** The page ended the application. */
   onExit?(status: number): void;
   /** Keeps the cast gateway alive without a page; answers whether it does. Left out: nothing is cast. */

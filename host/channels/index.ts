@@ -39,6 +39,8 @@ export interface HostChannels {
   /** The file behind the "fd" of a download target; null for a number that was never given out. */
   pathOfHandle(handle: number): string | null;
   readonly routes: readonly ChannelRoute[];
+  /** The application's own folder for what it keeps. */
+  readonly supportFolder: string;
   close(): Promise<void>;
 }
 
@@ -65,7 +67,6 @@ export function createChannels(options: ChannelOptions): HostChannels {
         package: readPackageFacts(),
       }),
       licences: readLicences,
-      flushCore: () => options.flushCore?.(),
       exit: ({ status }: { status: number }) => options.onExit?.(status),
     },
     [channelNames.preferences]: createPreferenceHandlers(preferences, log),
@@ -92,6 +93,7 @@ export function createChannels(options: ChannelOptions): HostChannels {
         for (const remove of removals) remove();
       };
     },
+    supportFolder: directories.application.support,
     routes: [{ prefix: "/http/", handle: relayRequest }],
     resolvePath: (path) => resolvePath(path),
     pathOfHandle: (handle) => handles.pathOf(handle),

@@ -1,4 +1,5 @@
-import { join } from "node:path";
+import { isAbsolute, join } from "node:path";
+import { forbidden, pathBelow } from "../channels/allowed_paths.ts";
 import type { Settings } from "../settings.ts";
 import { type CoreHandlers, createCore, type NativeCore } from "./core.ts";
 import { createEngine } from "./engine/index.ts";
@@ -14,13 +15,15 @@ export type { CoreLink, NativeCore } from "./core.ts";
 export interface HostCoreOptions {
   readonly settings: Settings;
   readonly dataFolder: string;
+  /** The one folder in which the page may have things kept. */
+  readonly supportFolder: string;
   /** Of the application. */
   readonly versionCode: number;
   log(line: string): void;
 }
 
 /** The native core with all its jobs. */
-export function createHostCore({ settings, dataFolder, versionCode, log }: HostCoreOptions): NativeCore {
+export function createHostCore({ settings, dataFolder, supportFolder, ...options }: HostCoreOptions): NativeCore {
   const services = {
     tmdbApiUrl: () => settings.tmdbApiUrl,
     tmdbApiKey: () => settings.tmdbApiKey,
@@ -33,12 +36,16 @@ export function createHostCore({ settings, dataFolder, versionCode, log }: HostC
     updateUrl: () => settings.updateUrl,
     updatePublicKey: () => settings.updatePublicKey,
   };
-  const store = createStore();
+  const resolveFolder = (path: string) => {
+    if (!isAbsolute(path) || pathBelow(supportFolder, path) === null) throw forbidden();
+    return path;
+  };
+  const store = createStore(resolveFolder);
   const titles = createTitles(services);
   const links = createLinks(services);
   const updates = createUpdates(services);
   const pictures = createPictures({ cacheFolder: join(dataFolder, "pictures") });
-  const engine = createEngine({ ...services, versionCode, log });
+  const engine = createEngine({ ...services, ...options, resolveFolder });
   const jobs = [store, titles, links, updates, pictures, engine];
 
   const handlers: CoreHandlers = {

@@ -66,6 +66,11 @@ export function reachableNames(listenAddress: string): string[] {
     .map(({ address }) => address);
 }
 
+/** Whether only this machine can reach what listens there. */
+export function isOwnAddress(listenAddress: string): boolean {
+  return listenAddress.startsWith("127.") || listenAddress === "::1";
+}
+
 export function hostAndPort(host: string, port: number): string {
   return `${isIP(host) === 6 ? `[${host}]` : host}:${port}`;
 }

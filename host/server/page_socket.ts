@@ -1,8 +1,5 @@
 import { type RawData, type WebSocket, WebSocketServer } from "ws";
-import { ChannelPeer, type CoreFrame } from "../../src/shared/host_protocol/index.ts";
-
-/** The largest message that a page may send, in bytes. */
-export const largestMessage = 32 * 1024 * 1024;
+import { ChannelPeer, type CoreFrame, largestMessage } from "../../src/shared/host_protocol/index.ts";
 
 const heartbeatMs = 20_000;
 

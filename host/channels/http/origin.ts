@@ -4,16 +4,13 @@ import { pipeline, type Readable } from "node:stream";
 import { createBrotliDecompress, createGunzip, createInflate } from "node:zlib";
 import { PlatformError } from "../../../src/shared/host_protocol/index.ts";
 import type { RelayedHead, RelayedRequest } from "../../../src/shared/http_relay.ts";
+import { isCredential, mostRedirects, redirectOf, webAddress } from "../../web/redirects.ts";
 
 export interface OriginAnswer extends RelayedHead {
   /** Fails with "timeout", "too_large" or "unreachable"; leaving it early closes the connection. */
   readonly body: AsyncGenerator<Uint8Array>;
 }
 
-const mostRedirects = 10;
-const redirects = [301, 302, 303, 307, 308];
-/** Meant for one site only. */
-const credentials = ["authorization", "cookie", "proxy-authorization"];
 /** Set by the connection itself. */
 const ownHeaders = ["host", "connection", "content-length", "transfer-encoding"];
 
@@ -44,8 +41,8 @@ export async function requestOrigin(
   for (let asked = 0; ; asked++) {
     const response = await ask(request, address, method, headers, content, signal);
     const status = response.statusCode ?? 0;
-    const { location } = response.headers;
-    if (!request.followRedirects || !redirects.includes(status) || location === undefined) {
+    const location = request.followRedirects ? redirectOf(response) : null;
+    if (location === null) {
       return answerOf(request, response, address, signal);
     }
     response.destroy();
@@ -56,16 +53,16 @@ export async function requestOrigin(
       content = null;
       headers.delete("content-type");
     }
-    if (next.origin !== address.origin) for (const name of credentials) headers.delete(name);
+    if (next.origin !== address.origin) {
+      for (const name of [...headers.keys()].filter(isCredential)) headers.delete(name);
+    }
     address = next;
   }
 }
 
 function readAddress(text: string, base?: URL): URL {
-  const address = URL.parse(text, base?.href);
-  if (!address || !["http:", "https:"].includes(address.protocol)) {
-    throw new PlatformError("unreachable", "Only http and https addresses can be asked");
-  }
+  const address = webAddress(text, base);
+  if (!address) throw new PlatformError("unreachable", "Only http and https addresses can be asked");
   return address;
 }
 

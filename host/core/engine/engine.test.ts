@@ -46,6 +46,7 @@ function startCore(limits = patient): NativeCore {
     enginePublicKey: () => service.publicKey,
     versionCode: 7,
     log: () => {},
+    resolveFolder: (path) => path,
     limits,
   });
   const core = createCore(engine.handlers as CoreHandlers, engine.close);

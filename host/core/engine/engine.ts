@@ -1,4 +1,4 @@
-import { isAbsolute, join } from "node:path";
+import { join } from "node:path";
 import { errorText } from "../../../src/shared/log.ts";
 import type { FromCore } from "../../../src/shared/messages/index.ts";
 import type { CoreHandlers } from "../core.ts";
@@ -6,7 +6,6 @@ import { bootScript, ContractError } from "./boot/boot_script.ts";
 import { KeptScripts } from "./boot/kept_scripts.ts";
 import type { EngineScript } from "./boot/signed_script.ts";
 import { BridgeCalls } from "./bridge_calls.ts";
-import { reasonOfFailure } from "./limited_body.ts";
 import type { RuntimeLimits } from "./runtime/messages.ts";
 import { EngineRuntime } from "./runtime/runtime.ts";
 
@@ -19,6 +18,8 @@ export interface EngineOptions {
   readonly versionCode: number;
   log(line: string): void;
   readonly limits?: RuntimeLimits;
+  /** Throws for a folder that the page may not choose. */
+  resolveFolder(path: string): string;
 }
 
 export interface Engine {
@@ -85,9 +86,9 @@ export function createEngine(options: EngineOptions): Engine {
   }
 
   function scriptsIn(storageDir: string, channel: string): KeptScripts {
-    if (!isAbsolute(storageDir)) throw new Error("The folder for engine scripts must be an absolute path");
     if (!/^[a-z0-9_-]{1,32}$/i.test(channel)) throw new Error("The channel's name can't be used");
-    return new KeptScripts(join(storageDir, "engine_scripts", channel), channel, options.enginePublicKey(), log);
+    const folder = join(options.resolveFolder(storageDir), "engine_scripts", channel);
+    return new KeptScripts(folder, channel, options.enginePublicKey(), log);
   }
 
   return {
@@ -103,7 +104,7 @@ export function createEngine(options: EngineOptions): Engine {
           answer = { ok: true, scriptId: id, name, note: "", reason: "", detail: "", extra: "" };
         } catch (error) {
           const reason = error instanceof ContractError ? "contract" : "network";
-          answer = { ...noScript, reason, detail: reasonOfFailure(error) };
+          answer = { ...noScript, reason, detail: errorText(error) };
         }
         connection.send("BootScriptRes", answer);
       },

@@ -1,6 +1,6 @@
+import { fetchText } from "../../web/fetch_bytes.ts";
 import type { TmdbClient } from "../tmdb/client.ts";
 import { type Fields, fieldsOf, listOf, text } from "../tmdb/fields.ts";
-import { fetchText } from "../web/fetch_bytes.ts";
 
 export interface OutsideSites {
   readonly imdbUrl: () => string;

@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { fetchBytes } from "../web/fetch_bytes.ts";
+import { fetchBytes } from "../../web/fetch_bytes.ts";
 import { fitPicture, type PictureLimits } from "./fit_picture.ts";
 import { ParallelLimit } from "./parallel_limit.ts";
 import type { PictureCache } from "./picture_cache.ts";

@@ -17,8 +17,11 @@ type Mutated =
   | "HistMutationResponse"
   | "ProgMutationResponse";
 
-/** Settings, favourites, history and progress. A success is answered when the change is on disk. */
-export function createStore(): Store {
+/**
+ * Settings, favourites, history and progress. A success is answered when the change is on disk. `resolveFolder` throws
+ * for a folder that the page may not choose.
+ */
+export function createStore(resolveFolder = (path: string) => path): Store {
   let file: StoreFile | null = null;
 
   function open(folder: string): void {
@@ -61,7 +64,7 @@ export function createStore(): Store {
       GetResourcesReq({ path }, connection) {
         let initialized = true;
         try {
-          open(path);
+          open(resolveFolder(path));
         } catch (error) {
           initialized = false;
           connection.log(`The store can't be opened: ${errorText(error)}`);

@@ -1,10 +1,10 @@
 import { errorText } from "../../../src/shared/log.ts";
 import type { Item, Rating } from "../../../src/shared/messages/index.ts";
 import type { titleRequests } from "../../../src/shared/messages/titles.ts";
+import { fetchText } from "../../web/fetch_bytes.ts";
 import type { CoreConnection, CoreHandlers } from "../core.ts";
 import { OutsidePages, type OutsideSites } from "../links/outside_pages.ts";
 import { TmdbClient, type TmdbOptions } from "../tmdb/client.ts";
-import { fetchText } from "../web/fetch_bytes.ts";
 import { AnswersInOrder } from "./answers_in_order.ts";
 import { ratingOnPage } from "./page_rating.ts";
 import { imagesOf, peopleOf, titlesOf } from "./person_records.ts";

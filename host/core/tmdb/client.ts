@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import { fetchBytes } from "../web/fetch_bytes.ts";
+import { fetchBytes } from "../../web/fetch_bytes.ts";
 import { type Fields, fieldsOf } from "./fields.ts";
 
 export interface TmdbOptions {

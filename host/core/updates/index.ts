@@ -1,7 +1,7 @@
 import { errorText } from "../../../src/shared/log.ts";
+import { fetchText } from "../../web/fetch_bytes.ts";
 import type { CoreHandlers } from "../core.ts";
 import { verifySignedDocument } from "../signed_document.ts";
-import { fetchText } from "../web/fetch_bytes.ts";
 
 export interface UpdatesOptions {
   /** Address of the signed update entry; empty when there is none. */

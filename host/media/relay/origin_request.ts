@@ -1,6 +1,7 @@
 import http, { type IncomingMessage } from "node:http";
 import https from "node:https";
 import type { Readable } from "node:stream";
+import { isCredential, mostRedirects, redirectOf, webAddress } from "../../web/redirects.ts";
 import { MediaFault } from "../media_fault.ts";
 
 export type OriginLimits = {
@@ -25,7 +26,6 @@ export type OriginRequest = {
 
 export type OriginAnswer = { response: IncomingMessage; finalAddress: string };
 
-const MAX_REDIRECTS = 10;
 const OWN_TO_A_REQUEST = new Set([
   "host",
   "connection",
@@ -40,7 +40,6 @@ const OWN_TO_A_REQUEST = new Set([
   "accept-encoding",
 ]);
 const KEPT = { keepAlive: true, maxFreeSockets: 16, timeout: 60_000 };
-const CREDENTIALS = new Set(["authorization", "cookie", "proxy-authorization"]);
 
 /** Connections that are kept for further requests to the same origins. */
 export class OriginConnections {
@@ -62,7 +61,7 @@ export class OriginConnections {
 export async function askOrigin(request: OriginRequest): Promise<OriginAnswer> {
   let address = parseAddress(request.url);
   const firstOrigin = address.origin;
-  for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
+  for (let redirects = 0; redirects <= mostRedirects; redirects++) {
     const response = await sendAgainOverNewConnection(address, request, address.origin === firstOrigin);
     const target = redirectTarget(response, address);
     if (target === null || request.method === "POST") return { response, finalAddress: address.href };
@@ -73,16 +72,14 @@ export async function askOrigin(request: OriginRequest): Promise<OriginAnswer> {
 }
 
 function parseAddress(text: string, base?: URL): URL {
-  const address = URL.parse(text, base?.href);
-  if (address === null || !(address.protocol === "http:" || address.protocol === "https:")) {
-    throw new MediaFault("unreachable", "only http and https addresses can be asked");
-  }
+  const address = webAddress(text, base);
+  if (address === null) throw new MediaFault("unreachable", "only http and https addresses can be asked");
   return address;
 }
 
 function redirectTarget(response: IncomingMessage, from: URL): URL | null {
-  const location = response.headers.location;
-  if (location === undefined || ![301, 302, 303, 307, 308].includes(response.statusCode ?? 0)) return null;
+  const location = redirectOf(response);
+  if (location === null) return null;
   const target = parseAddress(location, from);
   if (target.hash === "") target.hash = from.hash;
   return target;
@@ -92,7 +89,7 @@ function headersFor(request: OriginRequest, sameOrigin: boolean): Record<string,
   const headers: Record<string, string> = {};
   for (const [name, value] of Object.entries(request.headers)) {
     const key = name.toLowerCase();
-    if (OWN_TO_A_REQUEST.has(key) || (CREDENTIALS.has(key) && !sameOrigin)) continue;
+    if (OWN_TO_A_REQUEST.has(key) || (isCredential(key) && !sameOrigin)) continue;
     headers[name] = value;
   }
   return { ...headers, ...request.requestHeaders, "Accept-Encoding": "identity" };

@@ -12,7 +12,7 @@ export function createCoreLibrary(link: HostLink): CoreLibrary {
     },
     send: (message) => link.peer.sendCore(message),
     async stop() {
-      if (!link.peer.closed) await link.peer.call(channelNames.application, "flushCore");
+      if (!link.peer.closed) await link.peer.call(channelNames.application, "stopCore");
     },
   };
 }

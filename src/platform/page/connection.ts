@@ -1,4 +1,4 @@
-import { ChannelPeer, type PeerOptions } from "../../shared/host_protocol/index.ts";
+import { ChannelPeer, largestMessage, type PeerOptions } from "../../shared/host_protocol/index.ts";
 
 /** "replaced": another page took over. "lost": the host went away, or refused the page. */
 export type ConnectionEnd = "replaced" | "lost";
@@ -17,7 +17,7 @@ export function connectToHost(options: PeerOptions): Promise<HostConnection> {
     address.protocol = address.protocol === "https:" ? "wss:" : "ws:";
     const socket = new WebSocket(address);
     socket.binaryType = "arraybuffer";
-    const peer = new ChannelPeer({ send: (data) => socket.send(data) }, options);
+    const peer = new ChannelPeer({ send: (data) => socket.send(data) }, { ...options, largestMessage });
     const ended = Promise.withResolvers<ConnectionEnd>();
     socket.onopen = () => {
       peer.listen("host/page", { data: () => ended.resolve("replaced") });

@@ -54,6 +54,16 @@ test("cancelling a call and losing the connection stop the work on the other sid
   expect(reasons).toHaveLength(2);
 });
 
+test("a message that the other side would not take fails alone", async () => {
+  const onFault = () => {};
+  const [page, host] = connectPeers({ onFault, largestMessage: 100 }, { onFault });
+  host.handle("a", { echo: (value: unknown) => value });
+  await expect(page.call("a", "echo", "ñ".repeat(40))).rejects.toMatchObject({ code: "too_large" });
+  const payload = new Uint8Array(100);
+  expect(() => page.sendCore({ name: "A", payload, binary: payload })).toThrow("too long");
+  expect(await page.call("a", "echo", "ñ")).toBe("ñ");
+});
+
 test("a frame that can't be read is a fault and leaves the connection working", async () => {
   const { page, host, faults } = pair();
   host.handle("a", { b: () => 1 });

@@ -8,6 +8,8 @@ import {
   type WireError,
 } from "./frames.ts";
 
+const encoder = new TextEncoder();
+
 /** A refusal that the other side gave on purpose. */
 export class PlatformError extends Error {
   readonly code: string;
@@ -50,7 +52,12 @@ export interface Wire {
   send(data: string | Uint8Array<ArrayBuffer>): void;
 }
 
+/** The largest message that the host takes from a page, in bytes; a larger one costs the connection. */
+export const largestMessage = 32 * 1024 * 1024;
+
 export interface PeerOptions {
+  /** In bytes. A larger message fails here and leaves the connection as it is. */
+  readonly largestMessage?: number;
   /** A core message from the other side. */
   onCore?(frame: CoreFrame): void;
   /** The other side began or stopped to listen to a stream. */
@@ -114,7 +121,11 @@ export class ChannelPeer {
           reject(error);
         },
       });
-      this.#send({ t: "call", id, channel, method, args });
+      try {
+        this.#send({ t: "call", id, channel, method, args });
+      } catch (error) {
+        this.#settle(id)?.reject(error);
+      }
     });
   }
 
@@ -143,7 +154,7 @@ export class ChannelPeer {
   }
 
   sendCore(frame: CoreFrame): void {
-    if (!this.#closed) this.#wire.send(encodeCoreFrame(frame));
+    if (!this.#closed) this.#transmit(encodeCoreFrame(frame));
   }
 
   /** Takes what came over the wire. */
@@ -176,7 +187,16 @@ export class ChannelPeer {
   }
 
   #send(frame: ChannelFrame): void {
-    if (!this.#closed) this.#wire.send(encodeChannelFrame(frame));
+    if (!this.#closed) this.#transmit(encodeChannelFrame(frame));
+  }
+
+  #transmit(data: string | Uint8Array<ArrayBuffer>): void {
+    const { largestMessage = Number.POSITIVE_INFINITY } = this.#options;
+    // A character takes up to three bytes.
+    const size =
+      typeof data === "string" && data.length * 3 > largestMessage ? encoder.encode(data).length : data.length;
+    if (size > largestMessage) throw new PlatformError("too_large", "The message is too long");
+    this.#wire.send(data);
   }
 
   #take(frame: ChannelFrame): void {

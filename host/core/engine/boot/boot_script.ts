@@ -1,4 +1,5 @@
-import { readBody, reasonOfFailure } from "../limited_body.ts";
+import { errorText } from "../../../../src/shared/log.ts";
+import { fetchBytes } from "../../../web/fetch_bytes.ts";
 import type { KeptScripts } from "./kept_scripts.ts";
 import { type EngineScript, readOffer, readScript } from "./signed_script.ts";
 
@@ -16,8 +17,8 @@ export interface BootOptions {
   readonly log: (line: string) => void;
 }
 
-const documentLimit = { ms: 5000, bytes: 256 * 1024 };
-const scriptLimit = { ms: 40_000, bytes: 16 * 1024 * 1024 };
+const documentLimit = { ms: 5000, maxBytes: 256 * 1024 };
+const scriptLimit = { ms: 40_000, maxBytes: 16 * 1024 * 1024 };
 
 /**
  * The script that is offered now, or else the newest kept one. A rejected script is the last resort: one that starts
@@ -31,7 +32,7 @@ export async function bootScript(kept: KeptScripts, options: BootOptions): Promi
     offer.contract.min <= options.versionCode && options.versionCode <= offer.contract.max;
   try {
     if (!options.url) throw new Error("No address of an engine script is configured");
-    const document = (await download(options.url, documentLimit)).toString("utf8");
+    const document = new TextDecoder().decode(await download(options.url, documentLimit));
     const offer = readOffer(document, options.publicKey, options.channel);
     if (!fits({ offer })) throw new ContractError(`${offer.name} is not for version ${options.versionCode}`);
     if (isRejected({ offer })) throw new Error(`${offer.name} was rejected`);
@@ -42,24 +43,20 @@ export async function bootScript(kept: KeptScripts, options: BootOptions): Promi
     }
     const script = readScript(offer, await download(new URL(offer.url, options.url).href, scriptLimit));
     await kept.keep(document, script).catch((error) => {
-      options.log(`The engine script can't be kept: ${reasonOfFailure(error)}`);
+      options.log(`The engine script can't be kept: ${errorText(error)}`);
     });
     return script;
   } catch (error) {
     const usable = scripts.filter(fits);
     const other = usable.find((script) => !isRejected(script)) ?? usable[0];
     if (!other) throw error;
-    options.log(`The kept engine script ${other.offer.name} is used: ${reasonOfFailure(error)}`);
+    options.log(`The kept engine script ${other.offer.name} is used: ${errorText(error)}`);
     return other;
   }
 }
 
-async function download(url: string, limit: { ms: number; bytes: number }): Promise<Buffer> {
-  if (!/^https?:/i.test(url)) throw new Error("Engine scripts come over http and https only");
-  const response = await fetch(url, { signal: AbortSignal.timeout(limit.ms) });
-  if (!response.ok) {
-    await response.body?.cancel();
-    throw new Error(`${new URL(url).host} answered ${response.status}`);
-  }
-  return readBody(response, limit.bytes);
+async function download(url: string, { ms, maxBytes }: typeof documentLimit): Promise<Uint8Array> {
+  const { status, bytes } = await fetchBytes(url, { signal: AbortSignal.timeout(ms), maxBytes });
+  if (status !== 200) throw new Error(`${new URL(url).host} answered ${status}`);
+  return bytes;
 }

@@ -1,7 +1,6 @@
 import { readFileSync } from "node:fs";
 import { parentPort, workerData } from "node:worker_threads";
 import { newQuickJSWASMModule, type QuickJSHandle } from "quickjs-emscripten";
-import { reasonOfFailure } from "../limited_body.ts";
 import { addressFunctions } from "./address_functions.ts";
 import type { FromRuntime, RuntimeSetup, ToRuntime } from "./messages.ts";
 import { requestForScript } from "./web_request.ts";
@@ -41,7 +40,7 @@ const receivers: Record<string, (id: number, first: string, second: string) => v
   fetch(id, url, options) {
     requestForScript(url, options).then(
       (answer) => enter("settle", id, answer, ""),
-      (error) => enter("settle", id, "", reasonOfFailure(error) || "The request failed"),
+      (error: Error) => enter("settle", id, "", error.message || "The request failed"),
     );
   },
   startTimer(id, delay) {

@@ -1,3 +1,10 @@
+import { webAddress } from "./redirects.ts";
+
+export interface WebRequest extends RequestInit {
+  readonly signal: AbortSignal;
+  readonly maxBytes: number;
+}
+
 export interface WebAnswer {
   readonly status: number;
   readonly headers: Headers;
@@ -5,24 +12,22 @@ export interface WebAnswer {
 }
 
 /** Answers of any status; fails when nothing comes or more than `maxBytes`. Its errors never hold the address. */
-export async function fetchBytes(
-  url: string,
-  options: { headers?: Record<string, string>; signal: AbortSignal; maxBytes: number },
-): Promise<WebAnswer> {
-  if (!/^https?:\/\//i.test(url) || !URL.canParse(url)) throw new Error("Only http and https addresses are fetched");
+export async function fetchBytes(url: string, { maxBytes, ...request }: WebRequest): Promise<WebAnswer> {
+  const address = webAddress(url);
+  if (!address) throw new Error("Only http and https addresses are fetched");
   try {
-    const response = await fetch(url, { headers: options.headers, signal: options.signal });
+    const response = await fetch(address, request);
     const chunks: Uint8Array[] = [];
     let length = 0;
     for await (const chunk of response.body ?? []) {
       length += chunk.length;
-      if (length > options.maxBytes) throw new TooLongError();
+      if (length > maxBytes) throw new TooLongError();
       chunks.push(chunk);
     }
     return { status: response.status, headers: response.headers, bytes: Buffer.concat(chunks, length) };
   } catch (error) {
     if (error instanceof TooLongError) throw error;
-    if (options.signal.aborted) throw new Error("The service did not answer in time");
+    if (request.signal.aborted) throw new Error("The service did not answer in time");
     const { code } = ((error as Error).cause ?? {}) as { code?: string };
     throw new Error(`The service can't be reached${code ? ` (${code})` : ""}`);
   }
@@ -32,11 +37,8 @@ class TooLongError extends Error {
   override message = "The answer is too long";
 }
 
-export async function fetchText(
-  url: string,
-  options: { headers?: Record<string, string>; signal: AbortSignal; maxBytes: number },
-): Promise<string> {
-  const { status, bytes } = await fetchBytes(url, options);
+export async function fetchText(url: string, request: WebRequest): Promise<string> {
+  const { status, bytes } = await fetchBytes(url, request);
   if (status !== 200) throw new Error(`The service answered ${status}`);
   return new TextDecoder().decode(bytes);
 }
