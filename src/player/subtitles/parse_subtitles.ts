@@ -47,7 +47,7 @@ export function parseSubtitleBlock(block: string): TarvixSubtitle | null {
   const [start, end] = lines[at]!.split("-->");
   const name = lines[0]!.trim();
   return {
-    index: at === 0 ? -1 : /^[+-]?\d+$/.test(name) ? Number(name) : null,
+    index: at === 0 || name.startsWith("WEBVTT") ? -1 : /^[+-]?\d+$/.test(name) ? Number(name) : null,
     start: parseSubtitleTime(start!),
     end: parseSubtitleTime(end!),
     texts: lines.slice(at + 1),
