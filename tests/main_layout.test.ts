@@ -11,7 +11,7 @@ async function press(page: Page, ...keys: readonly string[]): Promise<void> {
 const focusedKey = (page: Page) => page.evaluate(() => (document.activeElement as HTMLElement).dataset.key ?? null);
 
 test("the first run shows the tour; the navigation follows width and scrolling; back asks before it leaves", async () => {
-  const { page } = await startApp({ viewport: { width: 719, height: 800 } });
+  const { page, host } = await startApp({ viewport: { width: 719, height: 800 } });
   const bar = page.locator(".main-navigation-bar");
   const rail = page.locator(".main-navigation-rail");
   const tour = page.getByRole("dialog", { name: "Cambiar de sitio" });
@@ -43,6 +43,7 @@ test("the first run shows the tour; the navigation follows width and scrolling; 
   await press(page, "Escape");
   await page.getByRole("button", { name: "Sí, salir" }).click();
   await page.waitForURL("about:blank");
+  await expect.poll(() => host.process.exitCode).toBe(0);
 });
 
 test("a phone switched to the TV interface is switched back with arrow keys alone", async () => {

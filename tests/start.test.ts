@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtemp, rm } from "node:fs/promises";
+import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
@@ -14,9 +14,11 @@ beforeAll(async () => {
 });
 afterAll(() => rm(folder, { recursive: true, force: true }));
 
-function start(...options: string[]) {
-  const env = { ...process.env, LUMORA_DOWNLOAD_FOLDER: join(folder, "downloads") };
-  const child = spawn(process.execPath, [script, "--no-open", "--data", folder, ...options], { stdio: "pipe", env });
+const start = (...options: string[]) => startWith({}, "--no-open", ...options);
+
+function startWith(environment: Record<string, string>, ...options: string[]) {
+  const env = { ...process.env, LUMORA_DOWNLOAD_FOLDER: join(folder, "downloads"), ...environment };
+  const child = spawn(process.execPath, [script, "--data", folder, ...options], { stdio: "pipe", env });
   let output = "";
   for (const stream of [child.stdout, child.stderr]) stream.on("data", (text) => (output += text));
   const ended = once(child, "exit").then(([status]) => status as number | null);
@@ -36,6 +38,36 @@ test("a host that runs is used again; one that was killed is not in the way", as
   await expect.poll(next.output, { timeout: 30_000 }).toMatch(/http:\S+key=\S+/);
   next.child.kill("SIGTERM");
   expect(await next.ended).toBe(0);
+});
+
+test("an installed update runs in place of this version, unless it fails to start", async () => {
+  const name = "0123456789abcdef";
+  const starter = join(folder, "versions", name, "host", "start");
+  await mkdir(starter, { recursive: true });
+  await writeFile(join(folder, "versions", "next"), name);
+  await writeFile(join(folder, "versions", name, "package.json"), '{"version": "99.0.0"}');
+
+  await writeFile(join(starter, "with_packages.mjs"), 'process.send("ready", () => process.exit(3));');
+  expect(await start("--port", "0").ended).toBe(3);
+
+  await writeFile(join(starter, "with_packages.mjs"), "process.exit(1);");
+  const own = start("--port", "0");
+  await expect.poll(own.output, { timeout: 30_000 }).toMatch(/does not start[\s\S]*http:\S+key=\S+/);
+  own.child.kill("SIGTERM");
+  expect(await own.ended).toBe(0);
+  await rm(join(folder, "versions"), { recursive: true });
+});
+
+test.skipIf(process.platform === "win32")("the window draws as its user chose", async () => {
+  const browser = join(folder, "browser");
+  const seen = join(folder, "options");
+  await writeFile(browser, `#!/bin/sh\necho "$@" > ${seen}.new && mv ${seen}.new ${seen}`, { mode: 0o755 });
+  await writeFile(join(folder, "renderer.json"), '{"override": "software"}');
+  const started = startWith({ DISPLAY: ":0", LUMORA_BROWSER_PATH: browser }, "--port", "0", "--tv");
+  await expect.poll(() => readFile(seen, "utf8").catch(() => ""), { timeout: 30_000 }).toContain("--app=http");
+  expect(await readFile(seen, "utf8")).toMatch(/--start-fullscreen --disable-gpu/);
+  started.child.kill("SIGTERM");
+  expect(await started.ended).toBe(0);
 });
 
 test("a port that another program uses is named", async () => {

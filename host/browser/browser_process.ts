@@ -4,6 +4,7 @@ import type { Readable, Writable } from "node:stream";
 import { setTimeout as delay } from "node:timers/promises";
 import { browserFault } from "./browser_fault.ts";
 import { Devtools } from "./devtools.ts";
+import { sandboxOptions } from "./find_browser.ts";
 
 const startMs = 20_000;
 const endMs = 3000;
@@ -35,9 +36,7 @@ export interface BrowserProcess {
 
 /** Ends by itself, too, when this process is gone and its pipes with it. */
 export async function startBrowser(path: string, profileFolder: string, onEnd: () => void): Promise<BrowserProcess> {
-  // The browser's own sandbox refuses to work for root.
-  const forRoot = process.platform === "linux" && process.getuid?.() === 0 ? ["--no-sandbox"] : [];
-  const child = spawn(path, [...options, ...forRoot, `--user-data-dir=${profileFolder}`], {
+  const child = spawn(path, [...options, ...sandboxOptions, `--user-data-dir=${profileFolder}`], {
     stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
     detached: process.platform !== "win32",
     windowsHide: true,

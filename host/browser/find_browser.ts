@@ -26,6 +26,9 @@ function usualPlaces(): string[] {
     ]);
 }
 
+/** The browser's own sandbox refuses to work for root. */
+export const sandboxOptions = process.platform === "linux" && process.getuid?.() === 0 ? ["--no-sandbox"] : [];
+
 /** Chromium, Chrome or Edge: the given one, else the first on the path, else one in its usual place. */
 export function findBrowser(ownPath: string): string | null {
   if (ownPath) return isProgram(ownPath) ? ownPath : null;

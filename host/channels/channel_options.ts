@@ -1,4 +1,3 @@
-import type { RendererName } from "../../src/shared/channel_names.ts";
 import type { MethodHandlers } from "../../src/shared/host_protocol/index.ts";
 
 export interface ChannelSettings {
@@ -22,8 +21,6 @@ export interface ChannelOptions {
   onExit?(status: number): void;
   /** Keeps the cast gateway alive without a page; answers whether it does. Left out: nothing is cast. */
   keepCasting?(): boolean;
-  /** Set when the host opened the application's window itself. */
-  readonly window?: { readonly renderer: RendererName; readonly reason: string };
 }
 
 /** Handlers by channel name. */

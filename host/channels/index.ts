@@ -22,8 +22,6 @@ import { StateFile } from "./state_file.ts";
 import { createAppUpdateHandlers } from "./update/app_update.ts";
 
 export type { ChannelOptions, ChannelSettings } from "./channel_options.ts";
-export { readRendererOverride } from "./renderer_select.ts";
-export { installedVersion } from "./update/app_update.ts";
 
 export interface ChannelRoute {
   readonly prefix: string;

@@ -1,11 +1,13 @@
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
+import { installedVersion } from "../channels/update/installed_version.ts";
 import { runningHost } from "../data_folder.ts";
 import { hostAndPort, reachableNames } from "../server/doors.ts";
 import { passingKey, secretOf } from "../server/secret.ts";
 import { defaultDataFolder, readSettings, settingsOfEnvironment, settingsOfFile, standInNames } from "../settings.ts";
-import { openBrowser } from "./open_browser.ts";
+import { openWindow } from "./open_window.ts";
 import { buildPageIfNeeded } from "./page_build.ts";
+import { readyMessage, runVersion } from "./run_version.ts";
 import { type SampleWorld, startSampleWorld } from "./sample_world.ts";
 
 const log = (line: string) => console.error(line);
@@ -20,18 +22,28 @@ try {
 async function start(): Promise<void> {
   const { port, dataFolder, opens, tv } = readArguments();
   const sources = [tv ? { deviceKind: "tv" } : {}, settingsOfEnvironment(), settingsOfFile(dataFolder, log)];
-  const present = (origin: string) => {
+  const { listenAddress, browserPath, deviceKind } = readSettings(...sources);
+  /** Answers a function that closes the window again. */
+  const present = async (origin: string) => {
     const secret = secretOf(dataFolder);
     const port = Number(new URL(origin).port || 80);
-    for (const name of reachableNames(readSettings(...sources).listenAddress)) {
+    for (const name of reachableNames(listenAddress)) {
       console.log(`Lumora: http://${hostAndPort(name, port)}/open?key=${secret}`);
     }
-    if (opens) openBrowser(`${origin}/open?key=${passingKey(secret)}`);
+    process.send?.(readyMessage);
+    const window = { dataFolder, browserPath, isTv: deviceKind === "tv", log };
+    return opens ? openWindow(`${origin}/open?key=${passingKey(secret)}`, window) : () => {};
   };
   const running = await runningHost(dataFolder);
   if (running) {
-    present(running);
+    await present(running);
     return;
+  }
+  const newer = await installedVersion(dataFolder);
+  if (newer) {
+    const status = await runVersion(newer);
+    if (status !== null) process.exit(status);
+    log("The installed update does not start; this version runs instead.");
   }
 
   await buildPageIfNeeded(() => console.log("Building the page…"));
@@ -42,12 +54,14 @@ async function start(): Promise<void> {
   ]);
   const settings = readSettings(...sources, Object.fromEntries(missing.map((name) => [name, sample?.settings[name]])));
   try {
-    const host = await startHost({ dataFolder, port, settings, log });
-    closeOnSignals(async () => {
+    const host = await startHost({ dataFolder, port, settings, log, onExit: (status) => end(status) });
+    let closeWindow = () => {};
+    const end = closeOnSignals(async () => {
+      closeWindow();
       await host.close();
       sample?.close();
     });
-    present(host.origin);
+    closeWindow = await present(host.origin);
   } catch (error) {
     sample?.close();
     if ((error as NodeJS.ErrnoException).code !== "EADDRINUSE") throw error;

@@ -1,20 +1,22 @@
 import { createHash } from "node:crypto";
-import { mkdtemp, readFile, rm } from "node:fs/promises";
+import { mkdtemp, readdir, readFile, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { strToU8, zipSync } from "fflate";
 import { expect, test } from "vitest";
 import { channelNames } from "../../../src/platform/index.ts";
 import { createTestPlatform } from "../../../src/platform/testing/index.ts";
-import { installedVersion } from "./app_update.ts";
+import { installedVersion } from "./installed_version.ts";
 
 test("only a package with the right digest is installed, and the next start takes it", async () => {
   const dataDir = await mkdtemp(join(tmpdir(), "lumora-update-"));
   const { platform, close } = await createTestPlatform({ dataDir });
   const channel = platform.channel(channelNames.appUpdate);
   const path = `${platform.directories.temporary}/lumora-2.apk`;
-  const good = zipSync({ "package.json": strToU8("{}"), "host/main.ts": strToU8("new") });
-  const escaping = zipSync({ "package.json": strToU8("{}"), "../../../out": strToU8("x") });
+  const newer = strToU8('{"version": "99.0.0"}');
+  const older = zipSync({ "package.json": strToU8('{"version": "0.9.0"}') });
+  const good = zipSync({ "package.json": newer, "host/main.ts": strToU8("new") });
+  const escaping = zipSync({ "package.json": newer, "../../../out": strToU8("x") });
   const install = async (content: Uint8Array, sha256: string | null) => {
     await platform.files.write(path, content);
     return channel.invoke("install", { path, sha256 });
@@ -31,6 +33,9 @@ test("only a package with the right digest is installed, and the next start take
   expect(await readFile(join((await installedVersion(dataDir))!, "host/main.ts"), "utf8")).toBe("new");
   await install(escaping, digest(escaping));
   expect(await readFile(join((await installedVersion(dataDir))!, "out"), "utf8")).toBe("x");
+  await install(older, digest(older));
+  expect(await installedVersion(dataDir)).toBeNull();
+  expect(await readdir(join(dataDir, "versions"))).toHaveLength(2);
   await close();
   await rm(dataDir, { recursive: true });
 });

@@ -1,20 +1,21 @@
 import { createHash } from "node:crypto";
 import { createReadStream } from "node:fs";
-import { access, constants, mkdir, readFile, rename, rm, writeFile } from "node:fs/promises";
-import { dirname, join } from "node:path";
+import { access, constants, mkdir, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { unzip } from "fflate";
 import { pathOfOutsideName, type ResolvePath } from "../allowed_paths.ts";
 import type { ChannelOptions } from "../channel_options.ts";
-import { readPackageFacts } from "../package_facts.ts";
+import { applicationFolder, readPackageFacts } from "../package_facts.ts";
 import { replaceFile } from "../state_file.ts";
+import { versionsFolder } from "./installed_version.ts";
 
 /**
  * Puts a new version beside the running one; the next start takes it. A package is a ZIP archive of the application's
  * folder.
  */
 export function createAppUpdateHandlers({ dataDir, settings, log }: ChannelOptions, resolvePath: ResolvePath) {
-  const folder = join(dataDir, "versions");
+  const folder = versionsFolder(dataDir);
   return {
     info: () => ({
       versionCode: readPackageFacts().versionCode,
@@ -35,6 +36,7 @@ export function createAppUpdateHandlers({ dataDir, settings, log }: ChannelOptio
         const version = sha256!.toLowerCase().slice(0, 16);
         await unpack(file, join(folder, version));
         await replaceFile(join(folder, "next"), version);
+        await removeOthers(folder, version);
         return "started";
       } catch (error) {
         log(`The update could not be unpacked: ${error instanceof Error ? error.message : String(error)}`);
@@ -44,15 +46,11 @@ export function createAppUpdateHandlers({ dataDir, settings, log }: ChannelOptio
   };
 }
 
-/** The folder of the version that was installed last, or null when the one that came first is to run. */
-export async function installedVersion(dataDir: string): Promise<string | null> {
-  const version = await readFile(join(dataDir, "versions", "next"), "utf8").catch(() => "");
-  if (!/^[0-9a-f]{16}$/.test(version)) return null;
-  const folder = join(dataDir, "versions", version);
-  return access(join(folder, "package.json")).then(
-    () => folder,
-    () => null,
-  );
+/** The running version stays: its page still loads its files. */
+async function removeOthers(folder: string, version: string): Promise<void> {
+  const running = basename(applicationFolder);
+  const others = (await readdir(folder)).filter((name) => !["next", version, running].includes(name));
+  for (const name of others) await rm(join(folder, name), { recursive: true, force: true });
 }
 
 async function isWritable(folder: string): Promise<boolean> {

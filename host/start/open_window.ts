@@ -1,0 +1,47 @@
+import { spawn } from "node:child_process";
+import { join } from "node:path";
+import { findBrowser, sandboxOptions } from "../browser/find_browser.ts";
+import { chooseRenderer, forgetWindow } from "../channels/window_renderer.ts";
+
+export interface WindowOptions {
+  readonly dataFolder: string;
+  /** Empty: the first one found. */
+  readonly browserPath: string;
+  readonly isTv: boolean;
+  log(line: string): void;
+}
+
+/**
+ * Opens the application in a window of its own, or in the user's browser when there is no Chromium, Chrome or Edge.
+ * Where that fails, the printed address is there to be used. The answered function closes an own window.
+ */
+export async function openWindow(address: string, options: WindowOptions): Promise<() => void> {
+  const hasScreen = process.platform !== "linux" || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
+  if (!hasScreen) return () => {};
+  const { dataFolder, browserPath, isTv, log } = options;
+  const browser = findBrowser(browserPath);
+  if (!browser) {
+    await forgetWindow(dataFolder);
+    const command = { darwin: "open", win32: "explorer.exe" }[process.platform as string] ?? "xdg-open";
+    launch(command, [address]);
+    return () => {};
+  }
+  const renderer = await chooseRenderer(dataFolder, log);
+  return launch(browser, [
+    `--app=${address}`,
+    `--user-data-dir=${join(dataFolder, "window")}`,
+    "--no-first-run",
+    "--no-default-browser-check",
+    "--autoplay-policy=no-user-gesture-required",
+    ...(isTv ? ["--start-fullscreen"] : []),
+    ...(renderer === "software" ? ["--disable-gpu"] : []),
+    ...sandboxOptions,
+  ]);
+}
+
+function launch(program: string, options: string[]): () => void {
+  const child = spawn(program, options, { stdio: "ignore", detached: true });
+  child.on("error", () => {});
+  child.unref();
+  return () => void child.kill();
+}
