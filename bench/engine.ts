@@ -11,6 +11,7 @@ import { startScriptService } from "../host/core/engine/testing/script_service.t
 import { engineScript } from "../sample/engine/script.ts";
 import { ChannelPeer, type CoreFrame } from "../src/shared/host_protocol/index.ts";
 import { compareTimes, median } from "./median.ts";
+import type { Measurement } from "./run.ts";
 
 const calls = 500;
 const starts = 9;
@@ -21,7 +22,7 @@ const {requestDataJs} = _MYAPP;
 _MYAPP.requestDataJs = async text => text === "empty" ? null : requestDataJs(text);`;
 
 /** Calls of an empty method over a socket against a bare echo over the same one, and the engine's start. */
-export async function run(): Promise<{ name: string; ratio: number; limit: number; detail: string }[]> {
+export async function run(): Promise<Measurement[]> {
   const folder = await mkdtemp(join(tmpdir(), "lumora-bench-"));
   const service = await startScriptService();
   service.offer({ id: "1", code: engineScript(service.url) + emptyMethod });

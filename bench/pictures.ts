@@ -10,12 +10,14 @@ import { type CoreHandlers, createCore } from "../host/core/core.ts";
 import { createPictures } from "../host/core/pictures/index.ts";
 import { ChannelPeer } from "../src/shared/host_protocol/index.ts";
 import { fromCore, toCore } from "../src/shared/messages/index.ts";
+import { compareTimes } from "./median.ts";
+import type { Measurement } from "./run.ts";
 
 const count = 200;
 const rounds = 15;
 
 /** 200 pictures asked for at once from the warm cache, over a socket, against the same files over plain HTTP. */
-export async function run(): Promise<{ name: string; ratio: number; limit: number; detail: string }[]> {
+export async function run(): Promise<Measurement[]> {
   const folder = await mkdtemp(join(tmpdir(), "lumora-bench-"));
   const paths = Array.from({ length: count }, (_, index) => `/${index}.jpg`);
   const noise = { type: "gaussian", mean: 128, sigma: 12 } as const;
@@ -80,13 +82,7 @@ export async function run(): Promise<{ name: string; ratio: number; limit: numbe
   try {
     const expected = await allOverHttp();
     if ((await allThroughCore()) !== expected) throw new Error("The pictures differ");
-    const http: number[] = [];
-    const ours: number[] = [];
-    for (let round = 0; round < rounds; round++) {
-      http.push(await timed(allOverHttp));
-      ours.push(await timed(allThroughCore));
-    }
-    const [httpMs, oursMs] = [median(http), median(ours)];
+    const [httpMs, oursMs] = await compareTimes(rounds, allOverHttp, allThroughCore);
     const detail = `${count} pictures: ${oursMs.toFixed(1)} ms; plain HTTP: ${httpMs.toFixed(1)} ms`;
     return [{ name: "pictures from the warm cache against plain HTTP", ratio: oursMs / httpMs, limit: 2, detail }];
   } finally {
@@ -98,14 +94,4 @@ export async function run(): Promise<{ name: string; ratio: number; limit: numbe
     await core.close();
     await rm(folder, { recursive: true });
   }
-}
-
-async function timed(work: () => Promise<unknown>): Promise<number> {
-  const start = performance.now();
-  await work();
-  return performance.now() - start;
-}
-
-function median(values: number[]): number {
-  return values.sort((a, b) => a - b)[values.length >> 1]!;
 }

@@ -55,10 +55,12 @@ test("a phone switched to the TV interface is switched back with arrow keys alon
   await page.reload();
 
   await page.locator(".tv-main-layout").waitFor();
-  await expect.poll(() => focusedKey(page)).toBe("tv-menu-0");
+  await page.locator(".tv-main-layout__content :focus").waitFor();
+  await press(page, "ArrowLeft");
+  expect(await focusedKey(page)).toBe("tv-menu-0");
   await press(page, "ArrowDown", "ArrowDown", "ArrowDown", "Enter");
   await page.getByText("Configuración para TV").waitFor();
-  await press(page, "Escape");
+  await press(page, "Escape", "ArrowLeft");
   expect(await focusedKey(page)).toBe("tv-menu-0");
   await press(page, "ArrowDown", "ArrowDown", "ArrowDown", "ArrowDown", "Enter");
   await expect.poll(() => focusedKey(page)).toBe("tv");

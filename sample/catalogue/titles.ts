@@ -189,7 +189,6 @@ export const series: Series[] = seriesData.map((data, index) => {
 export const titles: Title[] = [...films, ...series];
 export const filmById = new Map(films.map((film) => [film.id, film]));
 export const seriesById = new Map(series.map((one) => [one.id, one]));
-export const titleBySlug = new Map(titles.map((title) => [title.slug, title]));
 export const titleByKey = new Map(titles.map((title) => [title.key, title]));
 
 export function languageOf(text: string | null | undefined): Language {
