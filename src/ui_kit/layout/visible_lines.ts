@@ -1,4 +1,4 @@
-import { useCallback, useLayoutEffect, useState } from "preact/hooks";
+import { useCallback, useLayoutEffect, useRef, useState } from "preact/hooks";
 import { zoomOf } from "./pixels.ts";
 
 export interface LineRange {
@@ -25,25 +25,24 @@ export function useVisibleLines(
   { axis, count, step }: LinesOptions,
 ): LineRange {
   const [range, setRange] = useState(none);
+  const isFar = useRef(true);
 
   const look = useCallback(() => {
     const element = list.current;
     if (!element || count === 0) return setRange(none);
-    const frame = visibleFrame(element);
     const { left, top } = element.getBoundingClientRect();
     const zoom = zoomOf(element);
+    // Rows further down the page wait until they come near.
+    isFar.current = axis === "horizontal" && (top > innerHeight + 400 * zoom || top < -900 * zoom);
+    if (isFar.current) return;
+    const frame = visibleFrame(element);
     const [start, end] =
       axis === "vertical"
         ? [(frame.top - top) / zoom, (frame.bottom - top) / zoom]
         : [(frame.left - left) / zoom, (frame.right - left) / zoom];
     const first = clamp(Math.floor(start / step) - 1, count);
     const last = clamp(Math.ceil(end / step) + 1, count);
-    // Rows further down the page wait until they come near.
-    const isFar = axis === "horizontal" && (top > frame.bottom + 400 * zoom || top < frame.top - 900 * zoom);
-    setRange((before) => {
-      if (isFar) return before;
-      return before.first === first && before.end === last ? before : { first, end: last };
-    });
+    setRange((before) => (before.first === first && before.end === last ? before : { first, end: last }));
   }, [list, axis, count, step]);
 
   useLayoutEffect(() => {
@@ -60,7 +59,9 @@ export function useVisibleLines(
     for (let above: HTMLElement | null = element; above; above = above.parentElement) sizes.observe(above);
     // Scrolling doesn't bubble, but it can be caught on its way down.
     const scrolled = ({ target }: Event) => {
-      if (target instanceof Node && target.contains(element)) look();
+      if (!(target instanceof Node && target.contains(element))) return;
+      // A row that is there already only changes with its own scrolling.
+      if (axis === "vertical" || isFar.current || target === element.parentElement) look();
     };
     document.addEventListener("scroll", scrolled, { capture: true, passive: true });
     return () => {
@@ -68,7 +69,7 @@ export function useVisibleLines(
       sizes.disconnect();
       document.removeEventListener("scroll", scrolled, true);
     };
-  }, [list, look]);
+  }, [list, look, axis]);
 
   return range;
 }
