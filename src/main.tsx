@@ -1,17 +1,19 @@
 import { render } from "preact";
 import { StartupFailureScreen } from "./app/diagnostics/startup_failure_screen.tsx";
 import { AppRoot } from "./app/root/app_root.tsx";
-import { loadAppearance } from "./app/root/appearance_loader.ts";
 import { ConnectionEndScreen } from "./app/root/connection_end_screen.tsx";
 import { runGuardedStartup } from "./app/startup/bootstrap.ts";
 import { Navigator } from "./navigation/index.ts";
 import { setPlatform } from "./platform/index.ts";
-import { openPagePlatform } from "./platform/page/index.ts";
-import { find, put } from "./services/registry.ts";
+import { browserLocale, openPagePlatform } from "./platform/page/index.ts";
+import { put } from "./services/registry.ts";
 import { setLogSink } from "./shared/log.ts";
-import { setDisplayLayout, setInputMode } from "./ui_kit/index.ts";
+import { resolveAppLocale, setDisplayLayout, setInputMode } from "./ui_kit/index.ts";
 
 const root = document.getElementById("app")!;
+
+// Until the settings can be read.
+document.documentElement.lang = resolveAppLocale(browserLocale());
 
 if (import.meta.env.PROD) setLogSink(null);
 
@@ -20,11 +22,11 @@ async function start(): Promise<void> {
   setPlatform(platform);
   void connection.ended.then((end) => render(<ConnectionEndScreen end={end} />, root));
   await runGuardedStartup({
-    async showRoot() {
-      const { isTv } = find("appStateController");
+    layOut(isTv) {
       setDisplayLayout(isTv);
       if (isTv) setInputMode("keys");
-      await loadAppearance();
+    },
+    async showRoot() {
       const navigator = put("navigator", new Navigator(platform.history));
       void navigator.toNamed("/");
       render(<AppRoot />, root);

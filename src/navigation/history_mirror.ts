@@ -9,7 +9,7 @@ export interface KeptPage {
 interface Place {
   readonly lumora: true;
   readonly index: number;
-  /** Of the page in front when the place was written. */
+  /** As in `Wanted`, when the place was written. */
   readonly key: string;
   readonly pages: readonly KeptPage[];
 }
@@ -17,6 +17,7 @@ interface Place {
 /** The open pages as the browser's list of places is to show them. */
 export interface Wanted {
   readonly depth: number;
+  /** Changes with all that is to be written. */
   readonly key: string;
   readonly path: string;
   readonly pages: readonly KeptPage[];

@@ -41,6 +41,25 @@ test("the browser's back and forward buttons close a page and open it again", as
   expect(navigator.pages.value.at(-1)).toMatchObject({ name: "/details/1", arguments: { id: "1" } });
 });
 
+test("a page says what a reload is to open it with, also while the browser travels", async () => {
+  const browser = createMemoryHistory();
+  const navigator = new Navigator(browser.history);
+  void navigator.toNamed("/mainlayout");
+  browser.interact();
+  const { key } = navigator.pages.value[0]!;
+  const handle = () => {
+    navigator.keepArguments(key, { tab: 0 });
+    return true;
+  };
+  navigator.onBack({ name: "tab", priority: backPriority.page, handle });
+  navigator.keepArguments(key, { tab: 3 });
+  const reloaded = () => new Navigator(browser.history).keptPages;
+  expect(reloaded()).toEqual([{ name: "/mainlayout", arguments: { tab: 3 } }]);
+  browser.history.go(-1);
+  await settle();
+  expect(reloaded()).toEqual([{ name: "/mainlayout", arguments: { tab: 0 } }]);
+});
+
 test("a handler keeps the page, and the browser returns to it", async () => {
   const browser = createMemoryHistory();
   const navigator = new Navigator(browser.history);

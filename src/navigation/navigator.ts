@@ -20,7 +20,11 @@ export interface PageEntry {
 }
 
 type NewPage = Omit<PageEntry, "key">;
-type OpenedPage = PageEntry & { readonly close: (result: unknown) => void };
+type OpenedPage = PageEntry & {
+  /** In place of its own ones after a reload. */
+  keptArguments?: unknown;
+  readonly close: (result: unknown) => void;
+};
 
 /** Swallows a request to go back by answering true. Higher priorities are asked first, then the younger handler. */
 export interface BackHandler {
@@ -37,6 +41,8 @@ export class Navigator {
   readonly #handlers: BackHandler[] = [];
   readonly #mirror: HistoryMirror;
   #lastKey = 0;
+  /** Of kept arguments. */
+  #changes = 0;
   #asking: BackHandler | null = null;
 
   readonly pages: ReadonlySignal<readonly PageEntry[]> = this.#pages;
@@ -56,6 +62,15 @@ export class Navigator {
   /** The pages that were open before a reload, or the one that the address names; the lowest first. */
   get keptPages(): readonly KeptPage[] {
     return this.#mirror.keptPages;
+  }
+
+  /** A reload opens the page with these arguments in place of its own. */
+  keepArguments(key: string, args: unknown): void {
+    const page = this.#pages.peek().find((opened) => opened.key === key);
+    if (!page) return;
+    page.keptArguments = args;
+    this.#changes++;
+    this.#mirror.update();
   }
 
   /** Ends with the page's result when it is closed. */
@@ -156,9 +171,12 @@ export class Navigator {
     const named = pages.filter((page) => page.name !== "");
     return {
       depth: pages.length,
-      key: pages.at(-1)?.key ?? "",
+      key: `${pages.at(-1)?.key} ${this.#changes}`,
       path: this.currentRoute.peek() || "/",
-      pages: named.map((page) => ({ name: page.name, arguments: keepable(page.arguments) })),
+      pages: named.map((page) => ({
+        name: page.name,
+        arguments: keepable(page.keptArguments ?? page.arguments),
+      })),
     };
   }
 }

@@ -9,6 +9,8 @@ export interface Route {
   /** Segments that begin with ":" are parameters. */
   readonly pattern: string;
   readonly transition: Transition;
+  /** It needs no arguments: its address is enough to open it. */
+  readonly standsAlone?: boolean;
   /** Asked for each time the route is opened; the part of the program that holds the page may have to be fetched. */
   readonly load: () => Promise<PageView>;
   /** Registers the route's controllers; the answered function removes them when the page is gone. */

@@ -61,7 +61,6 @@ export { type ImageSource, NativeImageRequester } from "./pictures/native_image_
 export { pictureCache } from "./pictures/picture_cache.ts";
 export { BannerAdSlot } from "./startup/banner_ad_slot.tsx";
 export { DeferredHost } from "./startup/deferred_host.tsx";
-export { ImportantNoticePage } from "./startup/important_notice_page.tsx";
 export { StartupProgressView } from "./startup/startup_progress_view.tsx";
 export * from "./texts/app_localizations.ts";
 export { type DatePattern, formatDate } from "./texts/dates.ts";
@@ -73,6 +72,6 @@ export { accentGradient, currentColorScheme } from "./theme/current_scheme.ts";
 export { type Gradient, gradientStyle, themeGradient } from "./theme/gradient.ts";
 export { colorSchemeByName, type LibraryScheme, librarySchemes } from "./theme/library_schemes.ts";
 export { marquee, presetById, type ThemePreset, themePresets } from "./theme/presets.ts";
-export { followAppearance } from "./theme/show_theme.ts";
+export { followAppearance, showStandaloneTheme } from "./theme/show_theme.ts";
 export * from "./theme/theme_choices.ts";
 export { ThemeService } from "./theme/theme_service.ts";

@@ -39,7 +39,7 @@ export function parseAboutConfig(sources: AboutSources): AboutContent {
   const value = sources.config?.about;
   const about = isJsonObject(value) ? value : {};
   const link = (kind: AboutLinkKind, ...addresses: readonly unknown[]): AboutLink[] => {
-    const address = addresses.map(webAddressOrNull).find((found) => found !== null);
+    const address = addresses.map(webUriOrNull).find((found) => found !== null);
     return address ? [{ kind, address, text: null }] : [];
   };
   return {
@@ -63,7 +63,7 @@ function namedLinks(links: unknown): AboutLink[] {
   if (!isJsonObject(links)) return [];
   return entriesOf(links).flatMap(([label, value]) => {
     const text = label.trim();
-    const address = webAddressOrNull(value);
+    const address = webUriOrNull(value);
     return text && address ? [{ kind: linkKindForHost(new URL(address).hostname), address, text }] : [];
   });
 }
@@ -77,8 +77,8 @@ function appEntry(app: unknown, { languageCode, packageName }: AboutSources): Ab
     {
       name,
       description: localizedText(app.description, languageCode),
-      address: webAddressOrNull(app.url) ?? storePageOf(packageId),
-      icon: webAddressOrNull(app.icon),
+      address: webUriOrNull(app.url) ?? storePageOf(packageId),
+      icon: webUriOrNull(app.icon),
     },
   ];
 }
@@ -96,7 +96,7 @@ export function localizedText(value: unknown, languageCode: string): string {
 }
 
 /** Null for everything but a whole http or https address. */
-export function webAddressOrNull(value: unknown): string | null {
+export function webUriOrNull(value: unknown): string | null {
   const text = trimmedText(value);
   if (!/^https?:\/\/[^/]/i.test(text) || !URL.canParse(text)) return null;
   return text;

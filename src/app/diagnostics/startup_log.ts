@@ -16,6 +16,7 @@ interface DiagnosticFiles {
 let files: DiagnosticFiles | null = null;
 let sessionId = "";
 let hooksInstalled = false;
+// What is written outlives the page and its host as it is; only the whole machine's end could cost its last lines.
 /** One chain for the log and one for the state, so that lines and states keep the order of the calls. */
 let logTail: Promise<void> = Promise.resolve();
 let stateTail: Promise<void> = Promise.resolve();
@@ -74,7 +75,7 @@ export function logDiagnostic(tag: string, message: string): Promise<void> {
   if (!path) return Promise.resolve();
   const line = `${now()} [${tag}] ${text}\n`;
   logTail = logTail
-    .then(() => platform().files.append(path, line, { flush: true }))
+    .then(() => platform().files.append(path, line))
     .catch((error) => log(`Could not append diagnostic log: ${errorText(error)}`, { name: logName }));
   return logTail;
 }
@@ -85,18 +86,16 @@ export function writeStartupState(state: string, milestone: string): Promise<voi
   if (!path) return Promise.resolve();
   const text = JSON.stringify({ session: sessionId, state, milestone, updatedAt: now() });
   stateTail = stateTail
-    .then(async () => {
-      // Renamed when whole: a start that is cut off in mid-write must not leave half a state.
-      await platform().files.write(`${path}.part`, text, { flush: true });
-      await platform().files.rename(`${path}.part`, path);
-    })
+    .then(() => platform().files.write(path, text))
     .catch((error) => log(`Could not write diagnostic state: ${errorText(error)}`, { name: logName }));
   return stateTail;
 }
 
 export async function markStartupMilestone(name: string, detail = ""): Promise<void> {
-  await logDiagnostic("MILESTONE", detail ? `${name} ${detail}` : name);
-  await writeStartupState("starting", name);
+  await Promise.all([
+    logDiagnostic("MILESTONE", detail ? `${name} ${detail}` : name),
+    writeStartupState("starting", name),
+  ]);
 }
 
 /** What the root view reports: "ready", "paused" and the like. */

@@ -14,8 +14,8 @@ export function confirmExit(): false {
   }
   question = showConfirmDialog({
     isTv: find("appStateController").isTv,
-    message: pick("¿Salir de la aplicación?", "Exit application?"),
-    confirmLabel: pick("Sí, salir", "Yes, exit"),
+    message: () => pick("¿Salir de la aplicación?", "Exit application?"),
+    confirmLabel: () => pick("Sí, salir", "Yes, exit"),
     async onConfirm(close) {
       // The button's own answer to the press is seen first.
       await wait(100);

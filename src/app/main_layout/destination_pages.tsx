@@ -17,9 +17,10 @@ export function DestinationPages() {
     const isFocusLost = document.activeElement === document.body;
     if (tab === 0 && isFocusLost && inputMode.peek() === "keys") home.current?.focus({ preventScroll: true });
   }, [tab]);
-  if (tab < 0) return <main class="destination-pages" />;
+  if (tab < 0) return <div class="destination-pages" />;
   return (
-    <main class="destination-pages" data-focus-group="last">
+    // The other pages are "main" themselves.
+    <div class="destination-pages" role={tab === 0 ? "main" : undefined} data-focus-group="last">
       {shellDestinations.map((destination, index) => {
         const isCurrent = index === tab;
         if (!isCurrent && index !== 0) return null;
@@ -39,7 +40,7 @@ export function DestinationPages() {
           </div>
         );
       })}
-    </main>
+    </div>
   );
 }
 

@@ -1,9 +1,26 @@
-import { useEffect } from "preact/hooks";
+import { useSignalEffect } from "@preact/signals";
+import { useEffect, useState } from "preact/hooks";
 import { find } from "../../services/registry.ts";
+import { usePage } from "../root/page_stack.tsx";
 import { useExitGuard } from "./exit_guard.ts";
 import { MainScaffold } from "./main_scaffold.tsx";
+import { shellDestinations } from "./shell_destinations.ts";
+
+/** What the page is opened with after a reload. */
+interface MainLayoutArguments {
+  readonly tab: number;
+}
 
 export function MainLayoutPage() {
+  const page = usePage();
+  useState(() => {
+    const tab = (page.arguments as MainLayoutArguments | null)?.tab ?? -1;
+    if (shellDestinations[tab]) find("appStateController").changeTab(tab);
+  });
+  useSignalEffect(() => {
+    const kept: MainLayoutArguments = { tab: find("appStateController").shellTabIndex.value };
+    find("navigator").keepArguments(page.key, kept);
+  });
   useExitGuard(() => find("mainLayoutController").handleBack());
   useEffect(() => find("mainLayoutController").ready(), []);
   return <MainScaffold />;

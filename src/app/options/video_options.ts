@@ -101,8 +101,9 @@ export function setOption<T extends BoxValue>(saved: SavedOption<T>, value: T): 
 
 /** A stored value of another kind or an unknown name counts as absent. */
 export async function loadVideoOptions(state: AppStateController): Promise<void> {
-  for (const saved of allOptions) {
-    const stored = await state.box.get(saved.key);
+  const all = await Promise.all(allOptions.map((saved) => state.box.get(saved.key)));
+  for (const [index, saved] of allOptions.entries()) {
+    const stored = all[index]!;
     saved.signal(state).value = saved.read(stored) ?? saved.standard;
     if (stored === null && saved.writtenWhenAbsent) void state.box.set(saved.key, saved.standard);
   }

@@ -1,6 +1,8 @@
 import { useEffect } from "preact/hooks";
 import { find } from "../../services/registry.ts";
-import { followAppearance, OverlayHost, pick, startArrowKeys } from "../../ui_kit/index.ts";
+import { followAppearance, OverlayHost, PageAppBar, PageScaffold, pick, startArrowKeys } from "../../ui_kit/index.ts";
+import { rememberOpenedTitles } from "../startup/opened_titles.ts";
+import { fetchStartPage } from "../startup/start_route.ts";
 import { listenToBackKeys } from "./back_keys.ts";
 import { listenToLifecycle } from "./lifecycle_listener.ts";
 import { PageStack } from "./page_stack.tsx";
@@ -10,7 +12,14 @@ import "./app_root.css";
 /** The application once its services exist. */
 export function AppRoot() {
   useEffect(() => {
-    const stops = [followAppearance(find("themeService")), startArrowKeys(), listenToBackKeys(), listenToLifecycle()];
+    const stops = [
+      followAppearance(find("themeService")),
+      startArrowKeys(),
+      listenToBackKeys(),
+      listenToLifecycle(),
+      rememberOpenedTitles(),
+    ];
+    fetchStartPage();
     return () => {
       for (const stop of stops) stop();
     };
@@ -24,5 +33,9 @@ export function AppRoot() {
 }
 
 function UnknownPage() {
-  return <main class="unknown-page">{pick("Ningún título encontrado", "Not found")}</main>;
+  return (
+    <PageScaffold appBar={<PageAppBar />}>
+      <p class="unknown-page">{pick("Ningún título encontrado", "Not found")}</p>
+    </PageScaffold>
+  );
 }

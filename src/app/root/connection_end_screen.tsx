@@ -1,26 +1,62 @@
-import type { ConnectionEnd } from "../../platform/page/connection.ts";
+import { useState } from "preact/hooks";
+import { type ConnectionEnd, reopenPage } from "../../platform/page/index.ts";
 import { appName } from "../../shared/app_name.ts";
-import "../diagnostics/startup_failure_screen.css";
+import { PillButton } from "../../ui_kit/index.ts";
+import { StandaloneScreen } from "../diagnostics/standalone_screen.tsx";
 
 /** The host serves one page at a time, and may be stopped while a page is open. */
 export function ConnectionEndScreen({ end }: { end: ConnectionEnd }) {
-  const inSpanish = /^es\b/i.test(document.documentElement.lang);
-  const [title, button] = inSpanish
-    ? end === "replaced"
-      ? [`${appName} está abierto en otra ventana`, "Continuar aquí"]
-      : [`${appName} se ha cerrado`, "Reintentar"]
-    : end === "replaced"
-      ? [`${appName} is open in another window`, "Continue here"]
-      : [`${appName} has been closed`, "Try again"];
+  const [isUnreachable, setUnreachable] = useState(false);
+  const inSpanish = document.documentElement.lang === "es";
+  const { title, explanation, button } = (inSpanish ? spanish : english)[end];
+  const unreachable = inSpanish ? `${appName} todavía no responde.` : `${appName} doesn't answer yet.`;
+  const retry = async () => {
+    setUnreachable(false);
+    setUnreachable(!(await reopenPage()));
+  };
   return (
-    <main class="startup-failure" data-connection={end}>
-      <section class="startup-failure__card">
-        <h1>{title}</h1>
-        {/* biome-ignore lint/a11y/noAutofocus: it is the only thing on the screen */}
-        <button type="button" autoFocus onClick={() => location.reload()}>
-          {button}
-        </button>
-      </section>
-    </main>
+    <StandaloneScreen
+      icon={<img src="/assets/images/logo_v2.png" alt="" width={60} height={60} />}
+      title={title}
+      notice={isUnreachable ? unreachable : ""}
+      actions={button && <PillButton look="filled" label={button} onTap={() => void retry()} />}
+    >
+      <p>{explanation}</p>
+    </StandaloneScreen>
   );
 }
+
+interface EndTexts {
+  readonly title: string;
+  readonly explanation: string;
+  /** Opens the application again. */
+  readonly button?: string;
+}
+
+const spanish: Readonly<Record<ConnectionEnd, EndTexts>> = {
+  replaced: {
+    title: `${appName} está abierto en otra ventana`,
+    explanation: "Solo se puede usar en una a la vez.",
+    button: "Continuar aquí",
+  },
+  lost: {
+    title: "Se perdió la conexión",
+    explanation: `Comprueba que ${appName} sigue en marcha en el equipo que lo ejecuta.`,
+    button: "Reintentar",
+  },
+  left: { title: `${appName} se ha cerrado`, explanation: "Ya puedes cerrar esta pestaña." },
+};
+
+const english: Readonly<Record<ConnectionEnd, EndTexts>> = {
+  replaced: {
+    title: `${appName} is open in another window`,
+    explanation: "It can be used in one at a time.",
+    button: "Continue here",
+  },
+  lost: {
+    title: "The connection was lost",
+    explanation: `Make sure that ${appName} is still running on its computer.`,
+    button: "Try again",
+  },
+  left: { title: `${appName} has been closed`, explanation: "You can close this tab now." },
+};

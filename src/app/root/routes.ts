@@ -1,10 +1,9 @@
 import { TvHomeBindings } from "../../catalogue/tv/tv_home_bindings.ts";
-import type { PageView, Route } from "../../navigation/index.ts";
+import type { Route } from "../../navigation/index.ts";
 import { find } from "../../services/registry.ts";
 import { MainLayoutBinding } from "../main_layout/main_layout_binding.ts";
 import { SplashPage } from "../splash/splash_page.tsx";
 
-/** Fetched on the quiet once a home page stands: a tap on a poster then opens its title at once. */
 async function titlePage() {
   const { TitleDetailsBinding } = await import("../../details/title/title_details_binding.tsx");
   const view = find("appStateController").isTv
@@ -13,9 +12,13 @@ async function titlePage() {
   return TitleDetailsBinding.around(view);
 }
 
-function withTitlePage(home: PageView): PageView {
-  setTimeout(() => void titlePage().catch(() => {}), 1000);
-  return home;
+/** With the home page, which it shows first. */
+async function mainLayoutPage() {
+  const [{ MainLayoutPage }] = await Promise.all([
+    import("../main_layout/main_layout_page.tsx"),
+    import("../../catalogue/home/home_page.tsx"),
+  ]);
+  return MainLayoutPage;
 }
 
 /** Every named page. Only the splash page comes with the first load. */
@@ -25,13 +28,13 @@ export const routes: readonly Route[] = [
     pattern: "/mainlayouttv",
     transition: "fade",
     bind: TvHomeBindings.register,
-    load: async () => withTitlePage((await import("../../catalogue/tv/tv_main_layout.tsx")).TvMainLayout),
+    load: async () => (await import("../../catalogue/tv/tv_main_layout.tsx")).TvMainLayout,
   },
   {
     pattern: "/mainlayout",
     transition: "fade",
     bind: MainLayoutBinding.register,
-    load: async () => withTitlePage((await import("../main_layout/main_layout_page.tsx")).MainLayoutPage),
+    load: mainLayoutPage,
   },
   {
     pattern: "/genre/:genre/:mediaType",
@@ -75,6 +78,12 @@ export const routes: readonly Route[] = [
     pattern: "/youtubeplayer",
     transition: "fade",
     load: async () => (await import("../../details/trailers/trailer_player_page.tsx")).TrailerPlayerPage,
+  },
+  {
+    pattern: "/infoAlert",
+    transition: "slide",
+    standsAlone: true,
+    load: async () => (await import("../../ui_kit/startup/important_notice_page.tsx")).ImportantNoticePage,
   },
   {
     pattern: "/playervideo",

@@ -20,11 +20,13 @@ import {
 } from "../diagnostics/startup_log.ts";
 import { NotificationService } from "../notifications/index.ts";
 import { resolveTvMode } from "../tv_mode/tv_mode.ts";
-import { imageCacheBudget, tvImageCacheBudget } from "./image_cache_budget.ts";
+import { configureImageCache } from "./image_cache_budget.ts";
 import { initializeGlobals } from "./services.ts";
 import { readSettings } from "./settings.ts";
 
 export interface StartupViews {
+  /** Comes before the others, as soon as the kind of device is known. */
+  layOut(isTv: boolean): void;
   /** Ends when the first frame is drawn. */
   showRoot(): Promise<void>;
   showFailure(error: unknown): void;
@@ -56,6 +58,7 @@ async function bootstrap(views: StartupViews): Promise<void> {
 
   await readSettings();
   const isTv = await resolveTvMode();
+  views.layOut(isTv);
   if (!(await checkNativeResources(isTv))) {
     throw new Error(
       `${appName} no pudo abrir todos los recursos persistentes. ` +
@@ -66,15 +69,21 @@ async function bootstrap(views: StartupViews): Promise<void> {
   await initializeGlobals(isTv);
   await markStartupMilestone("globals_initialize_complete");
 
-  const budget = isTv ? tvImageCacheBudget : imageCacheBudget();
+  const budget = configureImageCache(isTv);
   pictureCache.maxEntries = budget.entries;
   pictureCache.maxBytes = budget.bytes;
   if (!isTv) await applyLaunchHold();
 
   await views.showRoot();
-  await logDiagnostic("APP_READY", "The first frame was rendered");
-  await writeStartupState("ready", "first_frame");
+  await reportAppReady();
   void put("notificationService", new NotificationService()).initialize();
+}
+
+async function reportAppReady(): Promise<void> {
+  await Promise.all([
+    logDiagnostic("APP_READY", "The first frame was rendered"),
+    writeStartupState("ready", "first_frame"),
+  ]);
 }
 
 /** Whether the core opened everything that it keeps. */

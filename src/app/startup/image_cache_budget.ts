@@ -8,10 +8,11 @@ export interface ImageCacheBudget {
 
 const large: ImageCacheBudget = { entries: 250, bytes: 33_554_432 };
 const small: ImageCacheBudget = { entries: 128, bytes: 16_777_216 };
-export const tvImageCacheBudget: ImageCacheBudget = { entries: 24, bytes: 10_485_760 };
+const television: ImageCacheBudget = { entries: 24, bytes: 10_485_760 };
 
 /** How many decoded pictures the device can keep. Never fails. */
-export function imageCacheBudget(): ImageCacheBudget {
+export function configureImageCache(isTv: boolean): ImageCacheBudget {
+  if (isTv) return television;
   try {
     const { isLowRam, ramMegabytes } = platform().device;
     if (!(ramMegabytes > 0)) throw new Error("the device doesn't say");

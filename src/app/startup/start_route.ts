@@ -1,31 +1,44 @@
 import { type KeptPage, matchRoute } from "../../navigation/index.ts";
 import { find } from "../../services/registry.ts";
 import { routes } from "../root/routes.ts";
+import { openedTitle } from "./opened_titles.ts";
 
 const mainRoutes = ["/", "/mainlayout", "/mainlayouttv"];
 /** The start page fetches its own pictures first. */
 const fetchAheadMs = 1500;
 
-/** Leads from the splash page to the engine's route, and on to where the user was before a reload. */
-export function openStartRoute(route: string): void {
-  const navigator = find("navigator");
-  const kept = navigator.keptPages;
-  const standard = find("appStateController").isTv ? "/mainlayouttv" : "/mainlayout";
-  const start = matchRoute(routes, route) && route !== "/" ? route : standard;
-  void navigator.offAllNamed(start);
-  // Most taps lead to a title; its page shall be there before the first one.
-  setTimeout(
-    () =>
-      void matchRoute(routes, "/details/:id")
-        ?.route.load()
-        .catch(() => {}),
-    fetchAheadMs,
-  );
-  if (!mainRoutes.includes(start)) return;
-  for (const page of kept.filter(canReturn)) void navigator.toNamed(page.name, page.arguments);
+function mainRoute(): string {
+  return find("appStateController").isTv ? "/mainlayouttv" : "/mainlayout";
 }
 
-/** A page whose arguments are lost would have nothing to show. */
-function canReturn({ name, arguments: args }: KeptPage): boolean {
-  return args !== null && !mainRoutes.includes(name) && matchRoute(routes, name) !== null;
+function fetchPage(name: string): void {
+  void matchRoute(routes, name)
+    ?.route.load()
+    .catch(() => {});
+}
+
+/** While the splash page shows. */
+export function fetchStartPage(): void {
+  fetchPage(mainRoute());
+}
+
+/** Leads from the splash page to the engine's route, and on to where the user was before a reload or wants to go. */
+export function openStartRoute(route: string): void {
+  const navigator = find("navigator");
+  const [lowest, ...others] = navigator.keptPages;
+  const start = matchRoute(routes, route) && route !== "/" ? route : mainRoute();
+  void navigator.offAllNamed(start, lowest?.name === start ? lowest.arguments : null);
+  // Most taps lead to a title; its page shall be there before the first one.
+  setTimeout(fetchPage, fetchAheadMs, "/details/:id");
+  if (mainRoutes.includes(start)) void reopen(lowest ? [lowest, ...others] : []);
+}
+
+async function reopen(pages: readonly KeptPage[]): Promise<void> {
+  for (const { name, arguments: args } of pages) {
+    if (mainRoutes.includes(name)) continue;
+    const match = matchRoute(routes, name);
+    const found = args ?? (match ? await openedTitle(name) : null);
+    // A page whose arguments are lost would have nothing to show.
+    if (!match || match.route.standsAlone || found !== null) void find("navigator").toNamed(name, found);
+  }
 }

@@ -4,7 +4,7 @@ import { find } from "../../services/registry.ts";
 import type { CatalogueSite } from "../../shared/items/index.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { requestEngineDataWithin } from "../requests/engine_request.ts";
-import { publishSites, readEnabledSites } from "./enabled_sites.ts";
+import { loadEnabledSites, readEnabledSites } from "./enabled_sites.ts";
 import {
   type EngineBundleConfig,
   publishEngineConfiguration,
@@ -135,7 +135,7 @@ export class ContentEngineStartup {
 
   async #publish(engine: StartedEngine): Promise<void> {
     publishEngineConfiguration(engine.configuration);
-    await publishSites(find("appStateController"), engine.sites);
+    await loadEnabledSites(find("appStateController"), engine.sites);
   }
 
   /** The engine writes its headings and descriptions in the application's language. */

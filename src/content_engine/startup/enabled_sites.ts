@@ -20,7 +20,7 @@ export function readEnabledSites(sites: unknown): CatalogueSite[] {
 }
 
 /** The site chosen last stays the current one, as long as the engine offers it. */
-export async function publishSites(state: AppStateController, sites: readonly CatalogueSite[]): Promise<void> {
+export async function loadEnabledSites(state: AppStateController, sites: readonly CatalogueSite[]): Promise<void> {
   const stored = await state.box.get("currenSiteId");
   state.sites.clear();
   for (const site of sites) state.sites.set(site.id, site);

@@ -1,12 +1,14 @@
 import { ChannelPeer, largestMessage, type PeerOptions } from "../../shared/host_protocol/index.ts";
 
-/** "replaced": another page took over. "lost": the host went away, or refused the page. */
-export type ConnectionEnd = "replaced" | "lost";
+/** "replaced": another page took over. "lost": the host went away, or refused the page. "left": the user ended it. */
+export type ConnectionEnd = "replaced" | "lost" | "left";
 
 export interface HostConnection {
   readonly peer: ChannelPeer;
   /** Never fails. */
   readonly ended: Promise<ConnectionEnd>;
+  /** The user leaves the application: what ends the connection from now on is no fault. */
+  leave(): void;
   close(): void;
 }
 
@@ -21,7 +23,7 @@ export function connectToHost(options: PeerOptions): Promise<HostConnection> {
     const ended = Promise.withResolvers<ConnectionEnd>();
     socket.onopen = () => {
       peer.listen("host/page", { data: () => ended.resolve("replaced") });
-      resolve({ peer, ended: ended.promise, close: () => socket.close() });
+      resolve({ peer, ended: ended.promise, leave: () => ended.resolve("left"), close: () => socket.close() });
     };
     socket.onmessage = ({ data }) => peer.receive(typeof data === "string" ? data : new Uint8Array(data));
     socket.onclose = () => {
@@ -30,4 +32,17 @@ export function connectToHost(options: PeerOptions): Promise<HostConnection> {
       reject(new Error("Lumora's host does not answer"));
     };
   });
+}
+
+/** Known before there is a host to ask. */
+export const browserLocale = (): string => navigator.language;
+
+/** Opens the application anew. False when its host doesn't answer: the browser would only show an error of its own. */
+export async function reopenPage(): Promise<boolean> {
+  const isThere = await fetch("/icon.svg", { cache: "no-store" }).then(
+    ({ ok }) => ok,
+    () => false,
+  );
+  if (isThere) location.reload();
+  return isThere;
 }

@@ -1,1 +1,2 @@
-export { createPagePlatform, openPagePlatform, type PagePlatform } from "./page_platform.ts";
+export { browserLocale, type ConnectionEnd, reopenPage } from "./connection.ts";
+export { openPagePlatform, type PagePlatform } from "./page_platform.ts";

@@ -3,7 +3,7 @@ import type { ChannelPeer } from "../../shared/host_protocol/index.ts";
 import type { Lifecycle, LifecycleState } from "../lifecycle.ts";
 
 /** A window that only lost the focus stays "resumed": its film goes on. */
-export function createPageLifecycle(peer: ChannelPeer): Lifecycle {
+export function createPageLifecycle(peer: ChannelPeer, leave: () => void): Lifecycle {
   const listeners = new Set<(state: LifecycleState) => void>();
   let exitHandler: (() => Promise<"exit" | "cancel">) | null = null;
   let state: LifecycleState = visibleState();
@@ -37,14 +37,12 @@ export function createPageLifecycle(peer: ChannelPeer): Lifecycle {
       return true;
     },
     exit(status) {
+      leave();
       void peer
         .call(channelNames.application, "exit", { status })
         .catch(() => {})
-        .finally(() => {
-          window.close();
-          // A browser keeps a tab that the user opened; at least the application leaves it.
-          location.replace("about:blank");
-        });
+        // A browser keeps a tab that the user opened.
+        .finally(() => window.close());
     },
   };
   return lifecycle;

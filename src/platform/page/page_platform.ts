@@ -32,10 +32,10 @@ export async function openPagePlatform(
       listener = next;
     },
   };
-  return { platform: await createPagePlatform(link), connection };
+  return { platform: await createPagePlatform(link, connection.leave), connection };
 }
 
-export async function createPagePlatform(link: HostLink): Promise<PagePlatform> {
+async function createPagePlatform(link: HostLink, leave: () => void): Promise<PagePlatform> {
   const { peer } = link;
   const services = await createHostServices(link, createRelayTransport(location.origin));
   services.addPageChannel(channelNames.player, {
@@ -54,7 +54,7 @@ export async function createPagePlatform(link: HostLink): Promise<PagePlatform> 
     ...services,
     videoSurfaces,
     device: { ...services.device, locale: navigator.language, userAgent: navigator.userAgent },
-    lifecycle: createPageLifecycle(peer),
+    lifecycle: createPageLifecycle(peer, leave),
     window: createWindowControls(),
     history: createBrowserHistory(),
     sharing: createSharing(),

@@ -1,7 +1,7 @@
 import { Hct, TonalPalette } from "@material/material-color-utilities";
 import { expect, test } from "vitest";
 import { type Brightness, type ColorRole, colorRoles } from "./color_scheme.ts";
-import { type LibraryScheme, librarySchemes } from "./library_schemes.ts";
+import { builtSchemes, type LibraryScheme } from "./library_schemes.ts";
 
 type PaletteName = "primary" | "secondary" | "tertiary" | "error" | "neutral" | "variant";
 
@@ -63,7 +63,7 @@ function colorsOf(scheme: LibraryScheme, brightness: Brightness): string {
 
 // After a change of the schemes, `vitest -u` writes the file anew.
 test("the colours that lie ready are those that follow from the seeds", async () => {
-  const colors = librarySchemes.map((scheme) => [
+  const colors = builtSchemes.map((scheme) => [
     scheme.id,
     { dark: colorsOf(scheme, "dark"), light: colorsOf(scheme, "light") },
   ]);

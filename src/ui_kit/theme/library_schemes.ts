@@ -31,6 +31,12 @@ export const librarySchemes: readonly LibraryScheme[] = [
   { id: "silver", name: "Silver", description: "Grey without a tint", seed: "#8E8E93", chroma: 0 },
 ];
 
+/** For screens that show before, or in place of, the application with its own theme. */
+const standaloneScheme: LibraryScheme = { id: "standalone", name: "", description: "", seed: "#7C3AED" };
+
+/** Those whose colours lie ready. */
+export const builtSchemes = [...librarySchemes, standaloneScheme];
+
 /** In force when neither a preset nor a scheme was chosen. */
 export const defaultLibraryScheme = librarySchemes[0]!;
 
@@ -43,4 +49,8 @@ export function buildLibraryScheme({ id }: LibraryScheme, brightness: Brightness
   const digits = (libraryColors as Record<string, Record<Brightness, string>>)[id]![brightness];
   const colors = colorRoles.map((role, index) => [role, `#${digits.slice(index * 6, index * 6 + 6)}`]);
   return { brightness, ...(Object.fromEntries(colors) as Record<ColorRole, string>) };
+}
+
+export function buildStandaloneScheme(): ColorScheme {
+  return buildLibraryScheme(standaloneScheme, "dark");
 }

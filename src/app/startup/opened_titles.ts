@@ -1,0 +1,42 @@
+import { effect } from "@preact/signals";
+import { platform } from "../../platform/index.ts";
+import { find } from "../../services/registry.ts";
+import { itemBoxFromJson, itemBoxToJson } from "../../shared/items/index.ts";
+import { jsonText, parseJson } from "../../shared/json/ordered_json.ts";
+import type { ItemBox } from "../../shared/messages/index.ts";
+
+const key = "openedTitles";
+const maxTitles = 50;
+const titleRoute = "/details/";
+
+/** Remembers the titles whose pages were opened: a bookmark or a copied address names only their ids. */
+export function rememberOpenedTitles(): () => void {
+  return effect(() => {
+    const page = find("navigator").pages.value.at(-1);
+    if (page?.name.startsWith(titleRoute) && page.arguments) void remember(page.arguments as ItemBox);
+  });
+}
+
+async function remember(item: ItemBox): Promise<void> {
+  const others = (await readTitles()).filter(({ id }) => id !== item.id);
+  const texts = [item, ...others.slice(0, maxTitles - 1)].map((title) => jsonText(itemBoxToJson(title)));
+  await platform().preferences.setStringList(key, texts);
+}
+
+/** What a title's page was opened with; null when that was too long ago, and for every other page. */
+export async function openedTitle(name: string): Promise<ItemBox | null> {
+  if (!name.startsWith(titleRoute)) return null;
+  const pathOf = ({ id }: ItemBox) => new URL(titleRoute + id, "http://localhost").pathname;
+  return (await readTitles()).find((title) => pathOf(title) === name) ?? null;
+}
+
+async function readTitles(): Promise<readonly ItemBox[]> {
+  const texts = (await platform().preferences.getStringList(key)) ?? [];
+  return texts.flatMap((text) => {
+    try {
+      return [itemBoxFromJson(parseJson(text))];
+    } catch {
+      return [];
+    }
+  });
+}
