@@ -20,6 +20,7 @@ import {
   openNativePlayer,
   renewNativeSource,
   sendNativeStatus,
+  showNativeMessage,
   translateLanguages,
   writeOptionFile,
 } from "./native/index.ts";
@@ -28,6 +29,12 @@ const saveEveryMs = 10_000;
 const closeLimitMs = 1500;
 const sizeKey = "tarvix5.subtitles.font_size";
 const colorKey = "tarvix5.subtitles.font_color";
+
+const unplayable = () =>
+  pick(
+    "No fue posible cargar el video. Intenta con otra opción.",
+    "The video could not be loaded. Try another option.",
+  );
 
 let current: TitlePlayback | null = null;
 
@@ -40,14 +47,14 @@ export class TitlePlayback {
   readonly #stops: (() => void)[] = [];
   readonly #closed = Promise.withResolvers<void>();
   #isPlayerOpen = false;
-  /** The options may belong to another title by now. */
-  #isInMiniWindow = false;
+  #hasEnded = false;
   #mayGoOn = true;
   #attempt = 0;
   #positionMs = 0;
   #durationMs = 0;
   #savedAt = 0;
   #renewal: AbortController | null = null;
+  readonly #onPlayOption = (option: InfoMedia, mayGoOn: boolean) => void this.#play(option, mayGoOn);
 
   /** The page has nothing more to do. */
   readonly isOver: ReadonlySignal<boolean> = this.#isOver;
@@ -60,7 +67,7 @@ export class TitlePlayback {
     current = this;
     await before?.close();
     const progress = this.#item && (await find("persistentBox").readProgress(progressItemId(this.#item)));
-    if (this.#isOver.value) return;
+    if (this.#hasEnded) return;
     if (find("appStateController").seekOpt.value) this.#positionMs = (resumePositionOf(progress) ?? 0) * 1000;
     this.#stops.push(
       listenToNativePlayer((event) => this.#hear(event)),
@@ -72,7 +79,7 @@ export class TitlePlayback {
   tryFrom(index: number): void {
     this.#hasFailed.value = false;
     this.#options.resetPlaybackState();
-    this.#options.onPlayOption = (option, mayGoOn) => void this.#play(option, mayGoOn);
+    this.#options.onPlayOption = this.#onPlayOption;
     this.#options.onNoMoreOptions = () => this.#giveUp();
     this.#options.selectedIndex = index;
     void this.#options.playSelectedOption();
@@ -80,7 +87,7 @@ export class TitlePlayback {
 
   /** Whatever the player does, it ends; its last position is stored. */
   async close(): Promise<void> {
-    if (this.#isOver.value && !this.#isInMiniWindow) return;
+    if (this.#hasEnded) return;
     if (this.#isPlayerOpen) {
       void closeNativePlayer().catch(() => {});
       await Promise.race([this.#closed.promise, new Promise((resolve) => setTimeout(resolve, closeLimitMs))]);
@@ -88,18 +95,25 @@ export class TitlePlayback {
     this.#end();
   }
 
+  /** In the mini window the player outlives its page, and the viewer may have gone on to another title's options. */
+  get #hasOptions(): boolean {
+    return this.#options.onPlayOption === this.#onPlayOption;
+  }
+
   async #play(option: InfoMedia, mayGoOn: boolean): Promise<void> {
     const attempt = ++this.#attempt;
     this.#mayGoOn = mayGoOn;
     try {
       const request = await this.#requestFor(option);
-      if (attempt !== this.#attempt || this.#isOver.value) return;
+      if (attempt !== this.#attempt || this.#hasEnded) return;
       if (this.#isPlayerOpen) await loadNativePlayer(request).catch(() => openNativePlayer(request));
       else await openNativePlayer(request);
       this.#isPlayerOpen = true;
     } catch (error) {
       log(`The option can't be played: ${errorText(error)}`);
-      if (attempt === this.#attempt) this.#fail(pick("No se puede reproducir el video", "Video can't be played"));
+      if (attempt !== this.#attempt) return;
+      if (mayGoOn || !this.#options.started) this.#fail(unplayable());
+      else this.#stay();
     }
   }
 
@@ -167,7 +181,7 @@ export class TitlePlayback {
 
   #fail(reason: string): void {
     this.#renewal?.abort();
-    if (this.#mayGoOn && !this.#isInMiniWindow) {
+    if (this.#mayGoOn && this.#hasOptions) {
       const text = pick("Probando otra fuente…", "Trying another source…");
       if (this.#isPlayerOpen) sendNativeStatus("switching", text, reason);
       void this.#options.advanceOption();
@@ -184,7 +198,7 @@ export class TitlePlayback {
   /** The address has expired; the film goes on with a new one. */
   async #renew(): Promise<void> {
     const option = this.#options.currentOption.value;
-    if (this.#renewal || !option || !this.#options.started) return;
+    if (this.#renewal || !option || !this.#options.started || !this.#hasOptions) return;
     const renewal = new AbortController();
     this.#renewal = renewal;
     const renewed = await this.#options.reresolveOption(option, this.#item, renewal.signal).catch(() => null);
@@ -199,19 +213,31 @@ export class TitlePlayback {
     if (command === "back") void this.close();
     else if (command === "minimize") void this.#minimize();
     else if (command === "expand") void expandNativePlayer();
-    else if (this.#isInMiniWindow) return;
-    else if (command === "retry") this.tryFrom(Math.min(selectedIndex, Math.max(0, options.value.length - 1)));
+    else if (!this.#hasOptions) {
+      void showNativeMessage(pick("Abre el título de nuevo para elegir", "Open the title again to choose"));
+    } else if (command === "retry") this.tryFrom(Math.min(selectedIndex, Math.max(0, options.value.length - 1)));
     else if (command === "pickSource") {
       const option = options.value[index ?? -1];
-      if (!option) return;
-      sendNativeStatus("switching", pick("Cambiando de fuente…", "Changing the source…"), option.label);
-      void this.#options.loadPlayOption(option, false);
+      if (option) void this.#choose(option);
     }
+  }
+
+  async #choose(option: InfoMedia): Promise<void> {
+    const attempt = this.#attempt;
+    sendNativeStatus("switching", pick("Cambiando de fuente…", "Changing the source…"), option.label);
+    await this.#options.loadPlayOption(option, false);
+    const ledNowhere = attempt === this.#attempt && !this.#options.resolving.value;
+    if (ledNowhere && this.#isPlayerOpen && this.#hasOptions) this.#stay();
+  }
+
+  /** What was chosen can't be played; what plays goes on. */
+  #stay(): void {
+    sendNativeStatus("none");
+    void showNativeMessage(unplayable()).catch(() => {});
   }
 
   async #minimize(): Promise<void> {
     if (!(await minimizeNativePlayer())) return;
-    this.#isInMiniWindow = true;
     this.#isOver.value = true;
   }
 
@@ -224,15 +250,15 @@ export class TitlePlayback {
   }
 
   #end(): void {
+    if (this.#hasEnded) return;
+    this.#hasEnded = true;
     if (current === this) current = null;
-    else if (this.#stops.length === 0) return;
     this.#save();
     this.#attempt++;
     this.#renewal?.abort();
     for (const stop of this.#stops.splice(0)) stop();
-    if (!this.#isInMiniWindow) this.#options.cancelPlayOptions();
+    if (this.#hasOptions) this.#options.cancelPlayOptions();
     this.#isPlayerOpen = false;
-    this.#isInMiniWindow = false;
     this.#isOver.value = true;
     this.#closed.resolve();
   }

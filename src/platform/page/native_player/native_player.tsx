@@ -34,6 +34,7 @@ export type NativePlayerParts = {
 const progressMs = 1000;
 const messageMs = 3500;
 const audioKey = "native_player.audio_language";
+const artworkOwner = "native player artwork";
 const noStatus: NativePlayerStatus = { phase: "none" };
 
 /** The full-screen player, as its channel sees it. It lives until it is closed, whatever the application does. */
@@ -249,8 +250,14 @@ export class NativePlayer {
     if (bars.isLocked.value) bars.show();
     else if (this.scrubber.target.value !== null) this.scrubber.forget();
     else if (bars.panel.value !== null) bars.closePanel();
-    else if (bars.areShown.value && this.playback.isPlaying.value) bars.hide();
+    else if (bars.areShown.value && this.#hasPicture) bars.hide();
     else this.ask("back");
+  }
+
+  /** Without one there is only the way out. */
+  get #hasPicture(): boolean {
+    const phase = this.playback.phase.value;
+    return (phase === "ready" || phase === "ended") && this.#status.value.phase !== "failed";
   }
 
   togglePlay(): void {
@@ -348,7 +355,7 @@ export class NativePlayer {
     if (launch.subtitleColor !== null) this.subtitles.setStyle({ color: launch.subtitleColor });
     this.subtitles.reset(launch);
     this.bars.show();
-    this.#hearKeysOutside(launch);
+    void this.#hearKeysOutside(launch);
     void this.playback.load(mediumOf(launch), launch.startPositionMs, launch.volumeBoost);
   }
 
@@ -377,13 +384,22 @@ export class NativePlayer {
     if (wanted && !wanted.selected && launch === this.#launch.value) this.playback.selectAudio(wanted.index);
   }
 
-  #hearKeysOutside({ title, subtitle, artwork }: NativePlayerLaunch): void {
+  async #hearKeysOutside({ title, subtitle, artwork }: NativePlayerLaunch): Promise<void> {
     const { signal } = this.#closed;
+    const { service } = this.#parts;
+    await service.call("release", { owner: artworkOwner }).catch(() => {});
+    // A page may only show pictures that its own host delivers
+    const source = { url: artwork ?? "", kind: "network" } as const;
+    const isRemote = /^https?:/i.test(source.url);
+    const relayed = isRemote
+      ? await service.call("register", { owner: artworkOwner, source, isMedium: false }).catch(() => null)
+      : null;
+    if (signal.aborted || this.#launch.value?.artwork !== artwork) return;
     const release = hearMediaKeys({
       video: this.playback.video,
       title,
       author: subtitle,
-      artwork,
+      artwork: relayed && new URL(relayed.path, location.origin).href,
       play: () => void this.playback.play(),
       pause: () => this.playback.pause(),
       seek: (positionMs) => this.playback.seek(positionMs),

@@ -25,14 +25,19 @@ export function listenToKeys(frameWindow: Window, root: HTMLElement, player: Nat
   };
 
   const move = (direction: Direction) => {
-    const region = root.querySelector<HTMLElement>(bars.panel.value ? ".panel" : ".player")!;
+    const region = root.querySelector<HTMLElement>(".panel") ?? root;
     const current = focused();
     const controls = focusablesIn(region).filter((control) => control !== current);
     if (!current || !region.contains(current)) {
       (region.querySelector<HTMLElement>("[data-autofocus]") ?? controls[0])?.focus();
       return;
     }
-    const next = controls[nearestBox(boxOf(current), controls.map(boxOf), direction)];
+    const isSideways = direction === "left" || direction === "right";
+    // Below the long bar the row begins at its beginning
+    const isToRow = direction === "down" && current.matches(".seek-bar");
+    const next = isToRow
+      ? root.querySelector<HTMLElement>(".action")
+      : controls[nearestBox(boxOf(current), controls.map(boxOf), direction, isSideways)];
     next?.focus();
     next?.scrollIntoView({ block: "nearest", inline: "nearest" });
   };
@@ -54,11 +59,20 @@ export function listenToKeys(frameWindow: Window, root: HTMLElement, player: Nat
     } else {
       bars.show();
       // Once it can take the focus
-      frameWindow.requestAnimationFrame(() =>
-        root.querySelector<HTMLElement>(".seek-bar, .icon-button--play")?.focus(),
-      );
+      frameWindow.requestAnimationFrame(() => {
+        const first =
+          root.querySelector<HTMLElement>(".seek-bar") ?? root.querySelector<HTMLElement>(".icon-button--play");
+        first?.focus();
+      });
     }
     return true;
+  };
+
+  /** A pause shows where the film stands; to play on clears the view. */
+  const togglePlay = () => {
+    player.togglePlay();
+    if (playback.isPlaying.value && !bars.panel.value) bars.hide();
+    else bars.show();
   };
 
   const changeSpeed = (by: number) => {
@@ -69,9 +83,8 @@ export function listenToKeys(frameWindow: Window, root: HTMLElement, player: Nat
   };
 
   const shortcuts: Readonly<Record<string, () => unknown>> = {
-    " ": () => player.togglePlay(),
-    k: () => player.togglePlay(),
-    MediaPlayPause: () => player.togglePlay(),
+    k: () => togglePlay(),
+    MediaPlayPause: () => togglePlay(),
     MediaPlay: () => playback.play(),
     MediaPause: () => playback.pause(),
     MediaStop: () => player.ask("back"),
@@ -115,7 +128,7 @@ export function listenToKeys(frameWindow: Window, root: HTMLElement, player: Nat
       if (isControl) bars.show();
       if (isControl && !event.repeat) return;
       event.preventDefault();
-      if (!event.repeat) player.togglePlay();
+      if (!event.repeat) togglePlay();
     } else if (/^\d$/.test(key) && scrubber.canSeek) {
       playback.seek((playback.durationMs * Number(key)) / 10);
       bars.show();

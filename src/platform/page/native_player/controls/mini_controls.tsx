@@ -37,7 +37,6 @@ export function MiniControls() {
   const isPlaying = playback.isPlaying.value;
   const progress = playback.durationMs > 0 ? playback.positionMs.value / playback.durationMs : 0;
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the buttons do the same
     <div class="mini" onPointerDown={take(false)} {...moves}>
       <div class="mini__grip" onPointerDown={take(true)} {...moves} />
       <div class="mini__buttons" onPointerDown={(event) => event.stopPropagation()}>

@@ -3,6 +3,7 @@ import { useLayoutEffect, useRef } from "preact/hooks";
 import type { NativePlayer } from "../native_player.tsx";
 import { BottomBar } from "./bottom_bar.tsx";
 import { CentreButtons } from "./centre_buttons.tsx";
+import { cssColor } from "./css_color.ts";
 import { listenToKeys } from "./keys.ts";
 import { MiniControls } from "./mini_controls.tsx";
 import { Notices } from "./notices.tsx";
@@ -22,7 +23,7 @@ export function PlayerView({ player, frameWindow }: PlayerViewProps) {
   const root = useRef<HTMLDivElement>(null);
   const picture = useRef<HTMLDivElement>(null);
   const { bars, playback, scrubber, levels } = player;
-  const accent = useComputed(() => (player.launch.value?.accent ?? []).map(colorOf));
+  const accent = useComputed(() => (player.launch.value?.accent ?? []).map(cssColor));
   useLayoutEffect(() => {
     picture.current!.append(playback.video);
     return listenToKeys(frameWindow, root.current!, player);
@@ -44,6 +45,7 @@ export function PlayerView({ player, frameWindow }: PlayerViewProps) {
       >
         <div ref={picture} class="player__picture" data-scale={player.scale.value} />
         <div class="player__dimmer" style={{ opacity: (1 - levels.brightness.value) * 0.85 }} />
+        <div class="player__shade" />
         <SubtitleLayer />
         {isMini ? (
           <MiniControls />
@@ -62,9 +64,4 @@ export function PlayerView({ player, frameWindow }: PlayerViewProps) {
       </div>
     </PlayerContext.Provider>
   );
-}
-
-/** The alpha of an ARGB number is left out: the colours of a theme are opaque. */
-function colorOf(argb: number): string {
-  return `#${(argb & 0xffffff).toString(16).padStart(6, "0")}`;
 }

@@ -3,6 +3,7 @@ import { useLayoutEffect, useMemo, useRef } from "preact/hooks";
 import type { SubtitlePicture } from "../../../../shared/media_service/index.ts";
 import { standardStyle } from "../playback/subtitle_tracks.ts";
 import type { VideoScale } from "../playback/video_scale.ts";
+import { cssColor } from "./css_color.ts";
 import { usePlayer } from "./player_context.ts";
 import { subtitleMarkup } from "./subtitle_markup.tsx";
 
@@ -49,6 +50,7 @@ export function SubtitleLayer() {
             top: `${(height - picture.value.height) / 2}px`,
             width: `${picture.value.width}px`,
             height: `${picture.value.height}px`,
+            "--below-pictures": `${below}px`,
             "--size": Math.min(2, Math.max(0.4, size / standardStyle.size)),
           }}
         >
@@ -91,9 +93,4 @@ function pictureBox(stage: Size, medium: Size, scale: VideoScale): Size {
   if (scale !== "fit" || medium.width === 0 || medium.height === 0) return stage;
   const factor = Math.min(stage.width / medium.width, stage.height / medium.height);
   return { width: medium.width * factor, height: medium.height * factor };
-}
-
-function cssColor(argb: number): string {
-  const value = argb >>> 0;
-  return `rgb(${(value >> 16) & 255} ${(value >> 8) & 255} ${value & 255} / ${(value >>> 24) / 255})`;
 }

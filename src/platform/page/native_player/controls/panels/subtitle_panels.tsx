@@ -1,4 +1,5 @@
 import { AddIcon, pick, RemoveIcon, TranslateIcon, TuneIcon } from "../../../../../ui_kit/index.ts";
+import { cssColor } from "../css_color.ts";
 import { IconButton } from "../icon_button.tsx";
 import { usePlayer } from "../player_context.ts";
 import { Choices } from "./choices.tsx";
@@ -67,7 +68,7 @@ export function SubtitleStylePanel() {
               class="swatch"
               aria-label={name()}
               aria-pressed={argb === color}
-              style={{ "--swatch": `#${(argb & 0xffffff).toString(16)}` }}
+              style={{ "--swatch": cssColor(argb) }}
               onClick={() => player.setSubtitleStyle({ color: argb })}
             />
           ))}
