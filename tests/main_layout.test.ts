@@ -42,7 +42,7 @@ test("the first run shows the tour; the navigation follows width and scrolling; 
   await question.waitFor({ state: "detached" });
   await press(page, "Escape");
   await page.getByRole("button", { name: "Sí, salir" }).click();
-  await page.waitForURL("about:blank");
+  await page.getByText("Lumora se ha cerrado").waitFor();
   await expect.poll(() => host.process.exitCode).toBe(0);
 });
 
