@@ -115,6 +115,12 @@ export class NativePlayer {
     return this.#launch.value?.managed ?? false;
   }
 
+  /** The application may still try something else while it manages the playback. */
+  get hasFailed(): boolean {
+    const isOwnFailure = !this.isManaged && this.playback.error.value !== null;
+    return this.#status.value.phase === "failed" || isOwnFailure;
+  }
+
   open(launch: NativePlayerLaunch): void {
     this.#startSession();
     this.#begin("open", launch);
@@ -257,7 +263,7 @@ export class NativePlayer {
   /** Without one there is only the way out. */
   get #hasPicture(): boolean {
     const phase = this.playback.phase.value;
-    return (phase === "ready" || phase === "ended") && this.#status.value.phase !== "failed";
+    return (phase === "ready" || phase === "ended") && !this.hasFailed;
   }
 
   togglePlay(): void {

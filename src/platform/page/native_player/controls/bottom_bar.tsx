@@ -37,8 +37,8 @@ export function BottomBar() {
   const isUsable = bars.areShown.value && !bars.isLocked.value;
   return (
     <footer ref={bar} class="bottom-bar" inert={!isUsable}>
-      <div class="bottom-bar__time">
-        <time>{timeText(scrubber.target.value ?? playback.positionMs.value)}</time>
+      <div class="bottom-bar__time" hidden={player.hasFailed}>
+        {!playback.isLive && <time>{timeText(scrubber.target.value ?? playback.positionMs.value)}</time>}
         {playback.isLive ? <strong>{pick("EN DIRECTO", "LIVE")}</strong> : <SeekBar />}
         {!playback.isLive && <time>{durationMs > 0 ? timeText(durationMs) : "--:--"}</time>}
       </div>

@@ -18,7 +18,7 @@ export function Notices() {
   const { playback } = player;
   const status = player.status.value;
   const error = playback.error.value;
-  const hasFailed = status.phase === "failed" || (error !== null && !player.isManaged);
+  const { hasFailed } = player;
   const isWaiting =
     !hasFailed &&
     (playback.phase.value === "loading" ||

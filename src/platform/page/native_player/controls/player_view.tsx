@@ -39,6 +39,7 @@ export function PlayerView({ player, frameWindow }: PlayerViewProps) {
         class="player"
         data-bars={areBarsShown ? (bars.isLocked.value ? "locked" : "shown") : undefined}
         data-peek={(!areBarsShown && scrubber.target.value !== null) || undefined}
+        data-scrubbing={scrubber.target.value !== null || undefined}
         data-panel={(bars.panel.value !== null && !isMini) || undefined}
         data-mini={isMini || undefined}
         style={{ "--accent": first, "--accent-end": second }}

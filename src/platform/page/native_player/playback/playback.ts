@@ -116,7 +116,7 @@ export class Playback {
   }
 
   get isLive(): boolean {
-    return this.#phase.value !== "loading" && this.durationMs === 0;
+    return this.#phase.value === "ready" && this.durationMs === 0;
   }
 
   /** Where the data ends that follows the position without a gap. */

@@ -1,4 +1,5 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
+import { decodeSubtitleBytes } from "../../../../player/subtitles/decode_subtitle_bytes.ts";
 import { parseSubtitles } from "../../../../player/subtitles/parse_subtitles.ts";
 import type { SubtitleCue } from "../../../../shared/media_service/index.ts";
 import type { NativePlayerLaunch } from "../../../../shared/native_player.ts";
@@ -154,18 +155,8 @@ async function readText(service: MediaServiceClient, { uri, headers }: SubtitleT
   try {
     const response = await fetch(path, { signal: AbortSignal.timeout(limitMs) });
     if (!response.ok) throw new Error(`HTTP ${response.status}`);
-    return decode(new Uint8Array(await response.arrayBuffer()));
+    return decodeSubtitleBytes(new Uint8Array(await response.arrayBuffer()));
   } finally {
     void service.call("release", { owner }).catch(() => {});
-  }
-}
-
-function decode(bytes: Uint8Array): string {
-  const isWide = (bytes[0] === 0xff && bytes[1] === 0xfe) || (bytes[0] === 0xfe && bytes[1] === 0xff);
-  if (isWide) return new TextDecoder(bytes[0] === 0xff ? "utf-16le" : "utf-16be").decode(bytes);
-  try {
-    return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
-  } catch {
-    return new TextDecoder("windows-1252").decode(bytes);
   }
 }
