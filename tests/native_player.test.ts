@@ -1,0 +1,180 @@
+import { join } from "node:path";
+import type { FrameLocator, Page } from "playwright-core";
+import { build, type Rolldown } from "vite";
+import { expect, inject, test } from "vitest";
+import { type App, startApp } from "./harness.ts";
+
+declare const nativePlayerPage: typeof import("./pages/native_player_page.ts");
+
+const playerIn = (page: Page) => page.frameLocator("iframe.native-player");
+
+/** Seconds, and whether it stands still. */
+const playback = (player: FrameLocator) =>
+  player.locator("video").evaluate((video: HTMLVideoElement) => ({
+    at: video.currentTime,
+    isPaused: video.paused,
+    frames: video.getVideoPlaybackQuality().totalVideoFrames,
+    soundBytes: (video as unknown as { webkitAudioDecodedByteCount: number }).webkitAudioDecodedByteCount,
+  }));
+
+async function openTitle({ page }: App, name: string) {
+  const inFront = page.locator(".page-layer:not([inert])");
+  await inFront.locator(".poster-card img").first().waitFor();
+  await inFront.locator(`.poster-card[data-key]`, { hasText: name }).first().click();
+  await inFront.locator(".details-primary-action", { hasText: "Ver ahora" }).click();
+  await playerIn(page).locator("video").waitFor({ state: "attached" });
+  return playerIn(page);
+}
+
+test("a film plays with picture and sound; left at 1:05, it goes on from 1:00 after a restart", async () => {
+  const app = await startApp();
+  const lines: string[] = [];
+  app.page.on("console", (message) => lines.push(message.text()));
+  await app.page.getByRole("button", { name: "Omitir" }).click();
+  const player = await openTitle(app, "Vértice");
+  await expect.poll(async () => (await playback(player)).frames).toBeGreaterThan(20);
+  const first = await playback(player);
+  expect(first.soundBytes).toBeGreaterThan(0);
+  await expect.poll(async () => (await playback(player)).frames).toBeGreaterThan(first.frames + 10);
+
+  const opened = lines.find((line) => line.startsWith("[Native player] open: "));
+  expect(opened?.split(": ")[1]?.split(", ")).toHaveLength(32);
+
+  await app.page.keyboard.press("k");
+  await player.locator("video").evaluate((video: HTMLVideoElement) => {
+    video.currentTime = 65.2;
+  });
+  await player.locator("time", { hasText: "1:05" }).waitFor();
+  await player.getByRole("button", { name: "Volver" }).click();
+  await app.page.locator("iframe.native-player").waitFor({ state: "detached" });
+  await app.page.goBack();
+  await app.page.locator(".page-layer:not([inert]) .poster-card[data-key]").first().waitFor();
+
+  await app.restartHost();
+  await app.reopenPage();
+  const again = await openTitle(app, "Vértice");
+  await expect.poll(async () => (await playback(again)).frames).toBeGreaterThan(0);
+  const { at } = await playback(again);
+  expect(Math.floor(at / 10)).toBe(6);
+  expect(at).toBeLessThan(65);
+  await app.close();
+});
+
+test("on a TV the remote's keys alone lead everywhere, and back out step by step", async () => {
+  const app = await startApp({ tv: true });
+  const { page } = app;
+  const film = page.locator(".poster-card[data-key*=vertex]").first();
+  await film.waitFor();
+  await film.focus();
+  await page.keyboard.press("Enter");
+  await page.locator(".title-details-screen [data-key=play]").waitFor();
+  await expect
+    .poll(() => page.evaluate(() => document.activeElement?.closest("[data-key]")?.getAttribute("data-key")))
+    .toBe("play");
+  await page.keyboard.press("Enter");
+  const player = playerIn(page);
+  await expect.poll(async () => (await playback(player)).frames).toBeGreaterThan(0);
+  const view = player.locator(".player");
+  const focused = player.locator(":focus");
+
+  // Back hides the bars first
+  await view.and(player.locator("[data-bars=shown]")).waitFor();
+  await page.keyboard.press("Escape");
+  await view.and(player.locator(":not([data-bars])")).waitFor();
+
+  for (let presses = 0; presses < 3; presses++) await page.keyboard.press("ArrowRight");
+  await expect.poll(async () => (await playback(player)).at).toBeGreaterThan(29);
+  await page.keyboard.press("Enter");
+  await expect.poll(async () => (await playback(player)).isPaused).toBe(true);
+  await page.keyboard.press("Enter");
+  await expect.poll(async () => (await playback(player)).isPaused).toBe(false);
+
+  await page.keyboard.press("ArrowDown");
+  await expect.poll(() => focused.getAttribute("role")).toBe("slider");
+  await page.keyboard.press("ArrowDown");
+  while ((await focused.textContent()) !== "Subtítulos") await page.keyboard.press("ArrowRight");
+  await page.keyboard.press("Enter");
+  await expect.poll(() => focused.textContent()).toBe("Ninguno");
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  await player.locator(".subtitles__lines p").first().waitFor();
+
+  await page.keyboard.press("Escape");
+  await player.locator(".panel").waitFor({ state: "detached" });
+  await page.keyboard.press("Escape");
+  await view.and(player.locator(":not([data-bars])")).waitFor();
+  await page.keyboard.press("Escape");
+  await page.locator("iframe.native-player").waitFor({ state: "detached" });
+  await page.locator(".title-details-screen [data-key=play]").waitFor();
+  await app.close();
+});
+
+test("its channel: another medium without reopening, the mini window, the application above it, the end", async () => {
+  const entry = join(import.meta.dirname, "pages", "native_player_page.ts");
+  const [bundle] = (await build({
+    configFile: false,
+    logLevel: "error",
+    build: { write: false, lib: { entry, formats: ["iife"], name: "nativePlayerPage" } },
+  })) as Rolldown.RolldownOutput[];
+  const app = await startApp();
+  const { page } = app;
+  await page.evaluate(bundle!.output[0].code);
+  await page.evaluate(() => nativePlayerPage.connect());
+  const { origin } = new URL(String(inject("sampleSettings").tmdbImageUrl));
+  const call = (method: string, args?: unknown) =>
+    page.evaluate(([name, value]) => nativePlayerPage.call(name as string, value), [method, args]);
+  const start = (method: string, path: string, more = {}) =>
+    page.evaluate(
+      ([name, url, rest]) =>
+        nativePlayerPage.call(name as string, nativePlayerPage.launch(url as string, rest as object)),
+      [method, `${origin}${path}`, more],
+    );
+  const told: { type: string }[] = [];
+  const hear = async (type: string) => {
+    await expect
+      .poll(async () => {
+        told.push(...(await page.evaluate(() => nativePlayerPage.takeReports())));
+        return told.some((report) => report.type === type);
+      })
+      .toBe(true);
+    return told.splice(0).findLast((report) => report.type === type);
+  };
+  const player = playerIn(page);
+
+  await start("open", "/media/films/sierra.mp4");
+  expect(await hear("initialized")).toMatchObject({ durationMs: 100_011 });
+  await player.locator("video").evaluate((video) => video.setAttribute("data-first", ""));
+  await start("load", "/media/films/bahia.mp4", { startPositionMs: 70_000 });
+  await hear("initialized");
+  expect(Math.floor((await playback(player)).at / 10)).toBe(7);
+  expect(await player.locator("video[data-first]").count()).toBe(1);
+
+  expect(await call("minimize")).toBe(true);
+  expect(await hear("mini")).toEqual({ type: "mini", showing: true });
+  const frame = page.locator("iframe.native-player");
+  const corner = (await frame.boundingBox())!;
+  expect(corner.width).toBeLessThan(500);
+  await call("miniLayout", { keepClear: [[0, 700, 1280, 800]], bottomInset: null });
+  expect((await frame.boundingBox())!.y + corner.height).toBeLessThanOrEqual(700);
+  await call("adShowing", true);
+  expect((await playback(player)).isPaused).toBe(true);
+  await call("adShowing", false);
+  await expect.poll(async () => (await playback(player)).isPaused).toBe(false);
+
+  await start("open", "/media/gone.mp4", { adopt: true });
+  await hear("initialized");
+  expect(await frame.boundingBox()).toEqual({ x: 0, y: 0, width: 1280, height: 800 });
+  await call("showApp");
+  expect([await frame.isVisible(), (await playback(player)).isPaused]).toEqual([false, true]);
+  await call("front");
+  await expect.poll(async () => (await playback(player)).isPaused).toBe(false);
+
+  await start("load", "/media/faults/dead.mp4");
+  expect(await hear("error")).toMatchObject({ name: expect.stringMatching(/^ERROR_CODE_/) });
+  await player.getByRole("button", { name: "Reintentar" }).waitFor();
+  await call("close");
+  await hear("closed");
+  expect(await frame.count()).toBe(0);
+  app.errors.length = 0;
+  await app.close();
+});

@@ -1,0 +1,41 @@
+import { type Platform, setPlatform } from "../../src/platform/index.ts";
+import { openPagePlatform } from "../../src/platform/page/index.ts";
+import { createDataSource, defaultBuffering } from "../../src/player/index.ts";
+import { buildLaunchRequest, launchRequestToMap } from "../../src/player_screen/native/index.ts";
+import { channelNames } from "../../src/shared/channel_names.ts";
+import type { NativePlayerLaunch, NativePlayerReport } from "../../src/shared/native_player.ts";
+
+const reports: NativePlayerReport[] = [];
+let platform: Platform;
+
+/** Takes the application's place before the player. */
+export async function connect(): Promise<void> {
+  ({ platform } = await openPagePlatform(console.error));
+  setPlatform(platform);
+  platform
+    .channel(channelNames.nativePlayer)
+    .handle({ event: (report: NativePlayerReport) => reports.push(report) && null });
+}
+
+export function call(method: string, args?: unknown): Promise<unknown> {
+  return platform.channel(channelNames.nativePlayer).invoke(method, args);
+}
+
+export function launch(url: string, more: Partial<NativePlayerLaunch> = {}): NativePlayerLaunch {
+  const source = createDataSource({ type: "network", url, bufferingConfiguration: defaultBuffering });
+  const request = buildLaunchRequest(source, {
+    title: "Prueba",
+    accent: [0xffff4081, 0xffff8a50],
+    background: true,
+    startPositionMs: 0,
+    subtitleSize: null,
+    subtitleColor: null,
+    translateLanguages: [],
+  });
+  return { ...launchRequestToMap(request), ...more };
+}
+
+/** What the player has told since the last question. */
+export function takeReports(): NativePlayerReport[] {
+  return reports.splice(0);
+}
