@@ -1,19 +1,13 @@
 import { join } from "node:path";
-import { build, type Rolldown } from "vite";
 import { beforeAll, expect, test } from "vitest";
 import { startApp } from "./harness.ts";
+import { buildPageScript } from "./page_script.ts";
 
 declare const storePage: typeof import("./pages/store_page.ts");
 let script: string;
 
 beforeAll(async () => {
-  const entry = join(import.meta.dirname, "pages", "store_page.ts");
-  const [bundle] = (await build({
-    configFile: false,
-    logLevel: "error",
-    build: { write: false, lib: { entry, formats: ["iife"], name: "storePage" } },
-  })) as Rolldown.RolldownOutput[];
-  script = bundle!.output[0].code;
+  script = await buildPageScript("store_page.ts", "storePage");
 });
 
 test("what a page stores through the box is there for the next page, after the host was killed", async () => {

@@ -337,13 +337,14 @@ class VideoElementEngine implements MediaEngine {
       this.#setBuffering(false);
       void this.#end();
     });
+    // These come late: a call may have changed everything again, and its echo would come back as another call
     hear("play", () => {
-      if (this.#shouldPlay) return;
+      if (this.#shouldPlay || video.paused) return;
       this.#shouldPlay = true;
       this.#listener.playedFromOutside?.();
     });
     hear("pause", () => {
-      if (!this.#shouldPlay || video.ended || video.error) return;
+      if (!this.#shouldPlay || !video.paused || video.ended || video.error) return;
       this.#shouldPlay = false;
       this.#listener.pausedFromOutside?.();
     });

@@ -1,0 +1,14 @@
+import { join } from "node:path";
+import { build, type Rolldown } from "vite";
+
+/** Makes a file of `pages/` and all that it imports into one script, which puts its exports under `name`. */
+export async function buildPageScript(file: string, name: string): Promise<string> {
+  const entry = join(import.meta.dirname, "pages", file);
+  const [bundle] = (await build({
+    configFile: false,
+    logLevel: "error",
+    oxc: { jsx: { runtime: "automatic", importSource: "preact" } },
+    build: { write: false, lib: { entry, formats: ["iife"], name } },
+  })) as Rolldown.RolldownOutput[];
+  return bundle!.output[0].code;
+}

@@ -1,0 +1,153 @@
+import { spawnSync } from "node:child_process";
+import { mkdir, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { beforeAll, expect, inject, test } from "vitest";
+import { type App, startApp } from "./harness.ts";
+import { buildPageScript } from "./page_script.ts";
+
+declare const playerPage: typeof import("./pages/player_page.ts");
+declare global {
+  var playing: InstanceType<typeof playerPage.Playing>;
+}
+
+const sample = new URL(String(inject("sampleSettings").engineUrl)).origin;
+const film = `${sample}/media/films/sierra.mp4`;
+/** Too long to be buffered whole. */
+const longFilm = `${sample}/media/films/viaje.mp4`;
+let app: App;
+let page: Page;
+
+beforeAll(async () => {
+  const script = await buildPageScript("player_page.ts", "playerPage");
+  // Made at first use, which takes a while
+  const wanted = [film, longFilm, `${sample}/media/films/bahia.mkv`, `${sample}/media/adaptive/master.m3u8`];
+  for (const address of wanted) await (await fetch(address)).arrayBuffer();
+  app = await startApp();
+  page = app.page;
+  await page.evaluate(script);
+  await page.evaluate(() => playerPage.connect());
+  // A browser plays nothing aloud before the page was touched
+  await page.mouse.click(2, 2);
+}, 300_000);
+
+/** Plays a source for a moment and says what was seen and heard. */
+async function watch(source: string, options: { headers?: Record<string, string>; formatHint?: "hls" } = {}) {
+  return page.evaluate(
+    async ([source, options]) => {
+      globalThis.playing = new playerPage.Playing();
+      await playing.load(source, options);
+      await playing.controller.play();
+      return playing.perceive(2);
+    },
+    [source, options] as const,
+  );
+}
+
+/** The browser itself reports every request that was refused. */
+function expectRefusals(): void {
+  app.errors.splice(
+    0,
+    app.errors.length,
+    ...app.errors.filter((error) => !error.startsWith("Failed to load resource")),
+  );
+}
+
+/** The processes in which the host reads and converts media. */
+function converters(): string[] {
+  const { stdout } = spawnSync("ps", ["-A", "-o", "ppid=,args="], { encoding: "utf8" });
+  const isOwn = (line: string) => Number.parseInt(line, 10) === app.host.process.pid && line.includes("converter");
+  return stdout.split("\n").filter(isOwn);
+}
+
+const end = () => page.evaluate(() => playing.end());
+const moving = { frames: expect.toSatisfy((frames) => frames > 20), loudness: expect.toSatisfy((sum) => sum > 0) };
+
+test("a stream that only its own page may play has picture and sound", async () => {
+  const headers = { Referer: "https://cine.lumora.example/" };
+  expect(await watch(`${sample}/media/guarded/master.m3u8`, { headers, formatHint: "hls" })).toMatchObject(moving);
+  await end();
+});
+
+test("a file on this device has picture and sound; one press of play is one call", async () => {
+  const folder = join(app.dataDir, "downloads");
+  await mkdir(folder, { recursive: true });
+  const path = join(folder, "Película nº 1.mp4");
+  await writeFile(path, Buffer.from(await (await fetch(film)).arrayBuffer()));
+  expect(await watch(path)).toMatchObject(moving);
+  const calls = await page.evaluate(async () => {
+    await playing.controller.pause();
+    playerPage.calls.length = 0;
+    await playing.controller.play();
+    await playing.perceive(1);
+    return [...playerPage.calls];
+  });
+  expect(calls).toEqual(["play"]);
+  await end();
+});
+
+test("the second sound of a Matroska film is heard once it is chosen, and nothing stays behind", async () => {
+  const addresses: string[] = [];
+  page.on("request", (request) => addresses.push(request.url()));
+  const first = await watch(`${sample}/media/films/bahia.mkv`);
+  expect(first).toMatchObject(moving);
+  const second = await page.evaluate(async () => {
+    const { platform, textureId } = playing.controller;
+    const tracks = await platform.getAudioTracks(textureId!);
+    await platform.setAudioTrack(textureId!, null, tracks![1]!.index);
+    await playing.perceive(1);
+    return { labels: tracks!.map(({ label }) => label), ...(await playing.perceive(2)) };
+  });
+  expect(second).toMatchObject({ labels: ["Español", "English"], ...moving });
+  // The sample's English sound is the higher one
+  expect(second.pitch).toBeGreaterThan(first.pitch * 1.2);
+  expect(converters()).toHaveLength(1);
+  await end();
+  const segment = addresses.findLast((address) => address.includes("/media/"))!;
+  const left = await page.evaluate(async (address) => {
+    return [document.querySelectorAll("video").length, (await fetch(address)).status];
+  }, segment);
+  expect(left).toEqual([0, 404]);
+  expect(converters()).toEqual([]);
+  expectRefusals();
+});
+
+test.each([
+  ["gone/film.mp4", "ERROR_CODE_IO_HTTP_STATUS"],
+  ["faults/dead.mp4", "ERROR_CODE_IO_UNREACHABLE"],
+  ["faults/page.mp4", "ERROR_CODE_PARSING_NOT_MEDIA"],
+])("%s fails with its reason", async (path, code) => {
+  const failure = await page.evaluate(async (address) => {
+    globalThis.playing = new playerPage.Playing();
+    const error = await playing.load(address).catch((error) => error);
+    return { code: error.code, isShown: playing.controller.value.value.errorDescription === error.message };
+  }, `${sample}/media/${path}`);
+  expect(failure).toEqual({ code, isShown: true });
+  await end();
+  expectRefusals();
+});
+
+test("an address that runs out in mid-play is reported, and a new one carries on", async () => {
+  const { url } = (await (await fetch(`${sample}/media/expiring/address?clip=viaje&seconds=3`)).json()) as {
+    url: string;
+  };
+  expect(await watch(sample + url)).toMatchObject(moving);
+  const outcome = await page.evaluate(async (address) => {
+    const { controller, events } = playing;
+    await playing.perceive(1.5);
+    await controller.seekTo(600_000);
+    while (!events.includes("sourceAuthFailure")) await playing.perceive(0.1);
+    const renewal = await controller.platform.renewDataSource(controller.textureId!, address, new Map());
+    const { frames } = await playing.perceive(3);
+    return {
+      renewal,
+      moves: frames > 20,
+      position: await controller.position(),
+      error: controller.value.value.errorDescription,
+    };
+  }, longFilm);
+  expect(outcome).toMatchObject({ renewal: "applied", moves: true, error: null });
+  expect(outcome.position).toBeGreaterThan(600_000);
+  await end();
+  expectRefusals();
+});
