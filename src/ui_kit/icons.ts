@@ -1,3 +1,5 @@
+import { createLucideIcon } from "lucide-preact";
+
 /** The application's icons, each under the name of what it stands for. `fill="currentColor"` gives the filled form. */
 export {
   ArrowDown as ArrowDownIcon,
@@ -23,7 +25,6 @@ export {
   CircleAlert as ErrorIcon,
   CircleArrowDown as DownloadDoneIcon,
   CircleCheck as CheckCircleIcon,
-  CircleDot as RadioCheckedIcon,
   CircleHelp as HelpIcon,
   CirclePlay as PlayCircleIcon,
   Cloud as CloudIcon,
@@ -120,3 +121,8 @@ export {
   X as CloseIcon,
   Zap as SpeedIcon,
 } from "lucide-preact";
+
+export const RadioCheckedIcon = createLucideIcon("radio-checked", [
+  ["circle", { cx: 12, cy: 12, r: 10, key: "ring" }],
+  ["circle", { cx: 12, cy: 12, r: 5, fill: "currentColor", stroke: "none", key: "dot" }],
+]);

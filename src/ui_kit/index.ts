@@ -27,7 +27,7 @@ export { type InputMode, inputMode, setInputMode } from "./focus/input_mode.ts";
 export { type Direction, nearestBox } from "./focus/nearest_box.ts";
 export { scrollIntoMiddle, scrollSmoothly } from "./focus/scrolling.ts";
 export * from "./icons.ts";
-export { displayScale, setDisplayLayout, shortestDisplaySide } from "./layout/display.ts";
+export { displayScale, displaySize, setDisplayLayout, shortestDisplaySide } from "./layout/display.ts";
 export { EmptyState } from "./layout/empty_state.tsx";
 export { ExpandingSection } from "./layout/expanding_section.tsx";
 export { type KeepClearArea, KeepClearRegion, keepClearAreas } from "./layout/keep_clear_region.tsx";

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "preact/hooks";
+import { displaySize } from "../../ui_kit/index.ts";
 
 /** "bar": navigation at the bottom; the rails stand at the side, the wide one with text beside its icons. */
 export type LayoutForm = "bar" | "rail" | "wide-rail";
@@ -10,9 +11,9 @@ export function layoutFormFor(width: number): LayoutForm {
 
 /** Follows the window, which the layout fills. */
 export function useLayoutForm(): LayoutForm {
-  const [form, setForm] = useState(() => layoutFormFor(innerWidth));
+  const [form, setForm] = useState(() => layoutFormFor(displaySize().width));
   useEffect(() => {
-    const resized = () => setForm(layoutFormFor(innerWidth));
+    const resized = () => setForm(layoutFormFor(displaySize().width));
     window.addEventListener("resize", resized);
     return () => window.removeEventListener("resize", resized);
   }, []);

@@ -1,13 +1,14 @@
 import { useState } from "preact/hooks";
 import { type ConnectionEnd, reopenPage } from "../../platform/page/index.ts";
 import { appName } from "../../shared/app_name.ts";
-import { PillButton } from "../../ui_kit/index.ts";
+import { CheckCircleIcon, type Icon, OpenOutsideIcon, PillButton, WifiOffIcon } from "../../ui_kit/index.ts";
 import { StandaloneScreen } from "../diagnostics/standalone_screen.tsx";
 
 /** The host serves one page at a time, and may be stopped while a page is open. */
 export function ConnectionEndScreen({ end }: { end: ConnectionEnd }) {
   const [isUnreachable, setUnreachable] = useState(false);
   const inSpanish = document.documentElement.lang === "es";
+  const EndIcon = icons[end];
   const { title, explanation, button } = (inSpanish ? spanish : english)[end];
   const unreachable = inSpanish ? `${appName} todavía no responde.` : `${appName} doesn't answer yet.`;
   const retry = async () => {
@@ -16,7 +17,7 @@ export function ConnectionEndScreen({ end }: { end: ConnectionEnd }) {
   };
   return (
     <StandaloneScreen
-      icon={<img src="/assets/images/logo_v2.png" alt="" width={60} height={60} />}
+      icon={<EndIcon size={60} aria-hidden="true" />}
       title={title}
       notice={isUnreachable ? unreachable : ""}
       actions={button && <PillButton look="filled" label={button} onTap={() => void retry()} />}
@@ -25,6 +26,12 @@ export function ConnectionEndScreen({ end }: { end: ConnectionEnd }) {
     </StandaloneScreen>
   );
 }
+
+const icons: Readonly<Record<ConnectionEnd, Icon>> = {
+  replaced: OpenOutsideIcon,
+  lost: WifiOffIcon,
+  left: CheckCircleIcon,
+};
 
 interface EndTexts {
   readonly title: string;

@@ -3,11 +3,13 @@ import type { CSSProperties } from "preact";
 import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
 import { backPriority } from "../../navigation/index.ts";
 import { find } from "../../services/registry.ts";
-import { keepFocusInside, PillButton, pick, px } from "../../ui_kit/index.ts";
+import { displaySize, keepFocusInside, PillButton, pick, px } from "../../ui_kit/index.ts";
 import type { TourStep } from "./guided_tour.tsx";
 import "./tour_overlay.css";
 
 const margin = 6;
+
+type Box = Readonly<Record<"left" | "top" | "right" | "bottom", number>>;
 
 interface TourOverlayProps {
   readonly steps: readonly TourStep[];
@@ -36,16 +38,17 @@ export function TourOverlay({ steps, onEnd }: TourOverlayProps) {
     [onEnd],
   );
 
-  const isAbove = (box.top + box.bottom) / 2 > innerHeight / 2;
+  const { height } = displaySize();
+  const isAbove = (box.top + box.bottom) / 2 > height / 2;
   const hole: CSSProperties = {
     left: px(box.left - margin),
     top: px(box.top - margin),
-    width: px(box.width + 2 * margin),
-    height: px(box.height + 2 * margin),
+    width: px(box.right - box.left + 2 * margin),
+    height: px(box.bottom - box.top + 2 * margin),
   };
   const place: CSSProperties = isAbove
-    ? { bottom: px(innerHeight - box.top + 20) }
-    : { top: px(Math.min(box.bottom + 20, innerHeight - 220)) };
+    ? { bottom: px(height - box.top + 20) }
+    : { top: px(Math.min(box.bottom + 20, height - 220)) };
   return (
     <div class="tour-overlay">
       <div class="tour-overlay__hole" style={hole} />
@@ -81,12 +84,15 @@ export function TourOverlay({ steps, onEnd }: TourOverlayProps) {
   );
 }
 
-function useBoxOf(control: HTMLElement): DOMRect {
+/** In logical pixels. */
+function useBoxOf(control: HTMLElement): Box {
   const [, measureAgain] = useState(0);
   useEffect(() => {
     const resized = () => measureAgain((count) => count + 1);
     window.addEventListener("resize", resized);
     return () => window.removeEventListener("resize", resized);
   }, []);
-  return control.getBoundingClientRect();
+  const zoom = innerWidth / displaySize().width;
+  const { left, top, right, bottom } = control.getBoundingClientRect();
+  return { left: left / zoom, top: top / zoom, right: right / zoom, bottom: bottom / zoom };
 }
