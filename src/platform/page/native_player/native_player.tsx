@@ -1,4 +1,4 @@
-import { type ReadonlySignal, signal } from "@preact/signals";
+import { effect, type ReadonlySignal, signal } from "@preact/signals";
 import type {
   NativeCommandName,
   NativePlayerLaunch,
@@ -9,18 +9,19 @@ import type {
 import type { MediaVolume } from "../../media_volume.ts";
 import type { Preferences } from "../../preferences.ts";
 import type { MediaError, MediaServiceClient, Medium } from "../media_engine/index.ts";
-import { hearMediaKeys } from "../media_engine/media_keys.ts";
 import { canShowInPicture, hearPictureInPicture, leavePictureInPicture } from "../media_engine/picture_in_picture.ts";
-import { createWakelock, lockOrientation } from "../window_controls.ts";
+import { createWakelock } from "../window_controls.ts";
 import { Bars } from "./controls/bars.ts";
 import { Levels } from "./controls/levels.ts";
 import { PlayerView } from "./controls/player_view.tsx";
 import { Scrubber } from "./controls/scrubber.ts";
 import { sameLanguage } from "./language_names.ts";
+import { hearOutsideKeys } from "./playback/outside_keys.ts";
 import { Playback } from "./playback/playback.ts";
 import { type AddedSubtitle, SubtitleTracks } from "./playback/subtitle_tracks.ts";
 import { type VideoScale, videoScales } from "./playback/video_scale.ts";
 import { hearBackButton } from "./window/back_button.ts";
+import { Fullscreen } from "./window/fullscreen.ts";
 import type { Area } from "./window/mini_place.ts";
 import { type FramePlace, PlayerFrame } from "./window/player_frame.ts";
 
@@ -34,7 +35,6 @@ export type NativePlayerParts = {
 const progressMs = 1000;
 const messageMs = 3500;
 const audioKey = "native_player.audio_language";
-const artworkOwner = "native player artwork";
 const noStatus: NativePlayerStatus = { phase: "none" };
 
 /** The full-screen player, as its channel sees it. It lives until it is closed, whatever the application does. */
@@ -48,10 +48,11 @@ export class NativePlayer {
   readonly #message = signal<string | null>(null);
   readonly #scale = signal<VideoScale>("fit");
   readonly #isInPicture = signal(false);
-  readonly #isFullscreen = signal(false);
   readonly #keepAwake = createWakelock();
   #frame: PlayerFrame | null = null;
   #closed = new AbortController();
+  /** Of the present medium. */
+  #keys = new AbortController();
   #keepClear: readonly Area[] = [];
   #messageTimer = 0;
   #isAdShowing = false;
@@ -63,6 +64,7 @@ export class NativePlayer {
   readonly scrubber: Scrubber;
   readonly bars: Bars;
   readonly levels: Levels;
+  readonly fullscreen = new Fullscreen();
 
   readonly launch: ReadonlySignal<NativePlayerLaunch | null> = this.#launch;
   readonly place: ReadonlySignal<FramePlace> = this.#place;
@@ -73,7 +75,6 @@ export class NativePlayer {
   readonly scale: ReadonlySignal<VideoScale> = this.#scale;
   /** The browser shows the video in a window of its own. */
   readonly isInPicture: ReadonlySignal<boolean> = this.#isInPicture;
-  readonly isFullscreen: ReadonlySignal<boolean> = this.#isFullscreen;
 
   constructor(parts: NativePlayerParts) {
     this.#parts = parts;
@@ -137,9 +138,10 @@ export class NativePlayer {
     this.#frame = null;
     if (frame) {
       this.#closed.abort();
+      this.#keys.abort();
       this.#setPlace("gone");
       frame.close();
-      void this.#leaveFullscreen();
+      void this.fullscreen.leave();
       await leavePictureInPicture(this.playback.video).catch(() => {});
       await this.playback.stop();
     }
@@ -149,7 +151,7 @@ export class NativePlayer {
   minimize(): boolean {
     if (!this.#frame || this.#isAdShowing) return false;
     this.bars.hide();
-    void this.#leaveFullscreen();
+    void this.fullscreen.leave();
     this.#frame.keepClearOf(this.#keepClear);
     this.#show("mini");
     return true;
@@ -288,11 +290,6 @@ export class NativePlayer {
     this.#parts.report({ type: "subtitleStyle", ...this.subtitles.style.value });
   }
 
-  async toggleFullscreen(): Promise<void> {
-    if (document.fullscreenElement) await this.#leaveFullscreen();
-    else await this.#enterFullscreen();
-  }
-
   get canShowInPicture(): boolean {
     return canShowInPicture(this.playback.video);
   }
@@ -323,20 +320,14 @@ export class NativePlayer {
     const timer = setInterval(() => {
       if (this.playback.isPlaying.value) this.#reportProgress();
     }, progressMs);
+    const stopWaking = effect(() => void this.#keepAwake(this.playback.isPlaying.value));
     signal.addEventListener("abort", () => {
       clearInterval(timer);
+      stopWaking();
       void this.#keepAwake(false);
     });
     document.addEventListener("visibilitychange", () => this.#followVisibility(), { signal });
-    document.addEventListener(
-      "fullscreenchange",
-      () => {
-        this.#isFullscreen.value = document.fullscreenElement !== null;
-      },
-      { signal },
-    );
     hearBackButton({ isWanted: () => this.#place.value === "full", goBack: () => this.goBack(), signal });
-    void this.#keepAwake(true);
   }
 
   #begin(method: string, launch: NativePlayerLaunch): void {
@@ -349,7 +340,7 @@ export class NativePlayer {
     this.#resumes = false;
     this.scrubber.forget();
     if (this.#place.value !== "full") this.#show("full");
-    if (matchMedia("(pointer: coarse)").matches) void this.#enterFullscreen();
+    if (matchMedia("(pointer: coarse)").matches) void this.fullscreen.enter();
     const isRunning = this.playback.phase.value === "ready" || this.playback.phase.value === "ended";
     if (launch.adopt && isRunning) {
       // The answer to the call goes first
@@ -361,7 +352,9 @@ export class NativePlayer {
     if (launch.subtitleColor !== null) this.subtitles.setStyle({ color: launch.subtitleColor });
     this.subtitles.reset(launch);
     this.bars.show();
-    void this.#hearKeysOutside(launch);
+    this.#keys.abort();
+    this.#keys = new AbortController();
+    void hearOutsideKeys(this.#parts.service, this.playback, launch, this.#keys.signal);
     void this.playback.load(mediumOf(launch), launch.startPositionMs, launch.volumeBoost);
   }
 
@@ -390,29 +383,6 @@ export class NativePlayer {
     if (wanted && !wanted.selected && launch === this.#launch.value) this.playback.selectAudio(wanted.index);
   }
 
-  async #hearKeysOutside({ title, subtitle, artwork }: NativePlayerLaunch): Promise<void> {
-    const { signal } = this.#closed;
-    const { service } = this.#parts;
-    await service.call("release", { owner: artworkOwner }).catch(() => {});
-    // A page may only show pictures that its own host delivers
-    const source = { url: artwork ?? "", kind: "network" } as const;
-    const isRemote = /^https?:/i.test(source.url);
-    const relayed = isRemote
-      ? await service.call("register", { owner: artworkOwner, source, isMedium: false }).catch(() => null)
-      : null;
-    if (signal.aborted || this.#launch.value?.artwork !== artwork) return;
-    const release = hearMediaKeys({
-      video: this.playback.video,
-      title,
-      author: subtitle,
-      artwork: relayed && new URL(relayed.path, location.origin).href,
-      play: () => void this.playback.play(),
-      pause: () => this.playback.pause(),
-      seek: (positionMs) => this.playback.seek(positionMs),
-    });
-    signal.addEventListener("abort", release);
-  }
-
   #followVisibility(): void {
     if (this.#launch.value?.background || this.#isInPicture.value) return;
     if (document.visibilityState === "hidden") this.#interrupt();
@@ -428,16 +398,6 @@ export class NativePlayer {
   #goOn(): void {
     if (this.#resumes) void this.playback.play();
     this.#resumes = false;
-  }
-
-  async #enterFullscreen(): Promise<void> {
-    // Refused without a tap; the player fills the page all the same
-    await document.documentElement.requestFullscreen({ navigationUI: "hide" }).catch(() => {});
-    await lockOrientation("landscape").catch(() => {});
-  }
-
-  async #leaveFullscreen(): Promise<void> {
-    if (document.fullscreenElement) await document.exitFullscreen().catch(() => {});
   }
 
   #progress() {

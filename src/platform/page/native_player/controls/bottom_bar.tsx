@@ -59,9 +59,9 @@ export function BottomBar() {
         <Volume />
         <IconButton
           class="not-tv"
-          icon={player.isFullscreen.value ? FullscreenExitIcon : FullscreenIcon}
+          icon={player.fullscreen.isOn.value ? FullscreenExitIcon : FullscreenIcon}
           label={pick("Pantalla completa", "Full screen")}
-          press={() => void player.toggleFullscreen()}
+          press={() => void player.fullscreen.toggle()}
         />
       </nav>
     </footer>

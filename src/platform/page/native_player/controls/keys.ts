@@ -100,7 +100,7 @@ export function listenToKeys(frameWindow: Window, root: HTMLElement, player: Nat
     m: () => levels.toggleMute(),
     "+": () => levels.set("volume", levels.volume.value + 0.05),
     "-": () => levels.set("volume", levels.volume.value - 0.05),
-    f: () => player.toggleFullscreen(),
+    f: () => player.fullscreen.toggle(),
     i: () => player.ask("minimize"),
     c: () => bars.open("subtitles"),
     s: () => bars.open("subtitles"),

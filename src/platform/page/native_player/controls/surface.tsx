@@ -1,4 +1,4 @@
-import { signal, useSignal } from "@preact/signals";
+import { useSignal } from "@preact/signals";
 import { useEffect, useRef } from "preact/hooks";
 import { pick } from "../../../../ui_kit/index.ts";
 import type { LevelKind } from "./levels.ts";
@@ -18,6 +18,7 @@ export function Surface() {
   const fastFrom = useSignal<number | null>(null);
   const touch = useRef<Touch | null>(null);
   const timers = useRef({ hold: 0, tap: 0 });
+  const isMouse = useRef(true);
   const lastTap = useRef({ at: 0, side: 0 });
   useEffect(() => () => Object.values(timers.current).forEach(clearTimeout), []);
 
@@ -60,6 +61,7 @@ export function Surface() {
       data-quiet={(!bars.areShown.value && playback.isPlaying.value) || undefined}
       onPointerDown={(event) => {
         if (event.button !== 0) return;
+        isMouse.current = event.pointerType === "mouse";
         event.currentTarget.setPointerCapture(event.pointerId);
         touch.current = { x: event.clientX, y: event.clientY, level: null, moved: false };
         if (bars.isLocked.value || !playback.isPlaying.value || !scrubber.canSeek) return;
@@ -98,16 +100,12 @@ export function Surface() {
         touch.current = null;
         endFast();
       }}
-      onDblClick={(event) => {
-        if ((event as unknown as PointerEvent).pointerType !== "touch" && !bars.panel.value && isMouse.value) {
-          void player.toggleFullscreen();
-        }
+      onDblClick={() => {
+        // A finger's double tap is a jump
+        if (isMouse.current && !bars.panel.value && !bars.isLocked.value) void player.fullscreen.toggle();
       }}
       onWheel={(event) => levels.set("volume", levels.volume.value - Math.sign(event.deltaY) * 0.05)}
       onContextMenu={(event) => event.preventDefault()}
-      onPointerEnter={(event) => {
-        isMouse.value = event.pointerType === "mouse";
-      }}
     >
       {fastFrom.value !== null && (
         <span class="surface__speed">
@@ -117,6 +115,3 @@ export function Surface() {
     </div>
   );
 }
-
-/** A double click of a finger is a jump. */
-const isMouse = signal(true);
