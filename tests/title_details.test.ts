@@ -23,7 +23,7 @@ async function putGate(page: Page): Promise<{ close(): void; open(): void }> {
   };
 }
 
-test("a title shows before any answer and moves little when it comes; person, series and back keep the place", async () => {
+test("a title shows before any answer and moves little when it comes; person, series, tabs and back keep the place", async () => {
   const app = await startApp({ viewport: { width: 390, height: 844 } });
   const { page } = app;
   const gate = await putGate(page);
@@ -54,7 +54,15 @@ test("a title shows before any answer and moves little when it comes; person, se
   const place = await series.boundingBox();
   await series.click();
   await inFront.getByRole("heading", { name: "Detectives de tejado" }).waitFor();
-  await inFront.locator("[data-key=details_fav_button]").waitFor();
+  await inFront.locator(".series-seasons .media-grid").waitFor();
+  const scroller = inFront.locator(".nested-scroll");
+  const scrolled = () => scroller.evaluate((element) => element.scrollTop);
+  await scroller.evaluate((element) => element.scrollTo({ top: element.scrollHeight, behavior: "instant" }));
+  const endOfEpisodes = await scrolled();
+  await inFront.getByRole("tab", { name: "Recomendaciones" }).click();
+  await expect.poll(scrolled).toBeLessThan(endOfEpisodes);
+  await inFront.getByRole("tab", { name: "Detalles" }).click();
+  await expect.poll(scrolled).toBe(endOfEpisodes);
 
   await page.goBack();
   await titles.waitFor();

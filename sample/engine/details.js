@@ -1,8 +1,16 @@
 import { episodeOf, itemOf, placesOf } from "./items.js";
 import { askSite } from "./world.js";
 
+const kindOf = (type) => (type === "movie" ? "movie" : "tv");
+
+/** For a title that comes from no site, such as one from an actor's list. */
+async function placeByTmdbId({ idTmdb, type }) {
+  const [card] = idTmdb == null ? [] : await askSite("Lumora1", "known", { tmdb: idTmdb, kind: kindOf(type) });
+  return card ? ["Lumora1", card.slug] : [];
+}
+
 export async function getDataDetails({ itemBox }) {
-  const [site, slug] = placesOf(itemBox)[0] ?? [];
+  const [site, slug] = placesOf(itemBox)[0] ?? (await placeByTmdbId(itemBox));
   if (!site) return null;
   const card = await askSite(site, `titles/${slug}`);
   const fresh = itemOf(card, site);
@@ -24,8 +32,7 @@ export async function getPageEpisodes({ indexPage, indexPair, itemBox }) {
 }
 
 export async function getRecommendationsItems({ idItemTmdb, mediaType }) {
-  const kind = mediaType === "movie" ? "movie" : "tv";
-  const cards = await askSite("Lumora1", "similar", { tmdb: idItemTmdb, kind });
+  const cards = await askSite("Lumora1", "similar", { tmdb: idItemTmdb, kind: kindOf(mediaType) });
   return cards.map((card) => itemOf(card, "Lumora1"));
 }
 

@@ -51,9 +51,11 @@ function dataAt(site: Site, path: string[], query: URLSearchParams, language: La
         .toSorted((a, b) => b.popularity - a.popularity)
         .slice(0, 10)
         .map((one) => one.title[language]);
+    case "known":
+      return cards(knownAs(site, query));
     case "similar": {
-      const asked = site.titles.find((one) => one.id === Number(query.get("tmdb")) && one.kind === query.get("kind"));
-      return asked ? cards(similarTo(asked, 18).filter((one) => site.titles.includes(one))) : [];
+      const similar = knownAs(site, query).flatMap((one) => similarTo(one, 18));
+      return cards(similar.filter((one) => site.titles.includes(one)));
     }
     case "collections":
       return cards(collections.find((one) => one.id === Number(path[1]))?.films ?? []);
@@ -79,6 +81,11 @@ function dataAt(site: Site, path: string[], query: URLSearchParams, language: La
     default:
       return null;
   }
+}
+
+/** The title, if any, behind the TMDB id and kind of a query. */
+function knownAs(site: Site, query: URLSearchParams): Title[] {
+  return site.titles.filter((one) => one.id === Number(query.get("tmdb")) && one.kind === query.get("kind"));
 }
 
 type Shelf = { name: string; note?: string; badge?: string; kind?: "movie" | "tv"; genre?: string; titles: Title[] };

@@ -16,5 +16,6 @@ export {
   type EngineBundleConfig,
   engineConfiguration,
   type RemoteAppConfig,
+  titleDataAccess,
 } from "./startup/engine_configuration.ts";
 export * from "./startup/loading_status.ts";

@@ -129,6 +129,8 @@ test("routes are found by their pattern", () => {
     genre: "Ciencia ficción",
     mediaType: "movie",
   });
+  // Some sites name their titles by a whole path.
+  expect(matchRoute(routes, "/details/films/42")?.parameters).toEqual({ id: "films/42" });
   expect(matchRoute(routes, "/")?.route.pattern).toBe("/");
-  expect(matchRoute(routes, "/nowhere")).toBeNull();
+  for (const name of ["/nowhere", "/details", "/genre/drama"]) expect(matchRoute(routes, name)).toBeNull();
 });

@@ -22,19 +22,24 @@ export interface RouteMatch {
   readonly parameters: Readonly<Record<string, string>>;
 }
 
-/** The first route whose pattern the path fits, its query left aside. */
+/** The first route whose pattern the path fits, its query left aside. A parameter at the end takes what is left. */
 export function matchRoute(routes: readonly Route[], name: string): RouteMatch | null {
   const segments = name.split("?")[0]!.split("/");
   for (const route of routes) {
     const wanted = route.pattern.split("/");
-    if (wanted.length !== segments.length) continue;
-    if (!wanted.every((part, index) => part.startsWith(":") || part === segments[index])) continue;
+    const given = wanted.at(-1)!.startsWith(":") ? joinedFrom(wanted.length - 1, segments) : segments;
+    if (wanted.length !== given.length) continue;
+    if (!wanted.every((part, index) => part.startsWith(":") || part === given[index])) continue;
     const parameters = wanted.flatMap((part, index) =>
-      part.startsWith(":") ? [[part.slice(1), decodeSegment(segments[index]!)]] : [],
+      part.startsWith(":") ? [[part.slice(1), decodeSegment(given[index]!)]] : [],
     );
     return { route, parameters: Object.fromEntries(parameters) };
   }
   return null;
+}
+
+function joinedFrom(start: number, segments: readonly string[]): readonly string[] {
+  return start < segments.length ? [...segments.slice(0, start), segments.slice(start).join("/")] : segments;
 }
 
 function decodeSegment(text: string): string {

@@ -1,6 +1,7 @@
 import { effect, type ReadonlySignal, signal } from "@preact/signals";
 import { type PushMessage, platform } from "../../platform/index.ts";
 import { find } from "../../services/registry.ts";
+import { detailsRoutePath } from "../../shared/items/index.ts";
 import { jsonText } from "../../shared/json/ordered_json.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { type NotificationTarget, parseNotificationPayload, parseNotificationTarget } from "./notification_target.ts";
@@ -85,7 +86,7 @@ export class NotificationService {
     }
     const { item } = target;
     await find("adsManager").navigateWithInterstitial({
-      route: `/details/${item.id}`,
+      route: detailsRoutePath(item.id),
       screen: "details",
       arguments: item,
       kind: "toNamed",

@@ -5,7 +5,7 @@ import { MainLayoutBinding } from "../main_layout/main_layout_binding.ts";
 import { SplashPage } from "../splash/splash_page.tsx";
 
 async function titlePage() {
-  const { TitleDetailsBinding } = await import("../../details/title/title_details_binding.tsx");
+  const { TitleDetailsBinding } = await import("../../details/title/title_details_binding.ts");
   const view = find("appStateController").isTv
     ? (await import("../../details/tv/title_details_screen.tsx")).TitleDetailsScreen
     : (await import("../../details/title_page/title_details_page.tsx")).TitleDetailsPage;

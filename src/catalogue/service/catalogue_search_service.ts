@@ -1,9 +1,8 @@
 import type { ItemBoxPage } from "../../app/state/app_state_controller.ts";
-import { engineConfiguration, requestEngineData } from "../../content_engine/index.ts";
+import { requestEngineData, titleDataAccess } from "../../content_engine/index.ts";
 import { find } from "../../services/registry.ts";
-import { type CatalogueSite, itemBoxFromJson, itemBoxToJson } from "../../shared/items/index.ts";
+import { type CatalogueSite, itemBoxToJson, readableItems } from "../../shared/items/index.ts";
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
-import { errorText, log } from "../../shared/log.ts";
 import type { Item, ItemBox } from "../../shared/messages/index.ts";
 import { itemBoxPageFromJson } from "./item_box_page.ts";
 import { TmdbDetails } from "./tmdb_details.ts";
@@ -53,17 +52,13 @@ export class CatalogueSearchService {
   ): Promise<ItemBox[]> {
     const args = { indexPage: pageIndex, itemBox: itemBoxToJson(item), indexPair: serverIndex };
     const answer = await requestEngineData({ method: "getPageEpisodes", args }, signal);
-    return Array.isArray(answer) ? readableItems(answer) : [];
+    return readableItems(answer);
   }
 
   /** Null for a title without TMDB id. Fails when no answer comes within ten seconds. */
   async getTmdbDetails({ type, idTmdb }: ItemBox): Promise<Item | null> {
     if (idTmdb === null || idTmdb < 1) return null;
-    return this.#details.get({ type, id: idTmdb, language: this.detailsLanguageCode }, () => {
-      const passThrough = engineConfiguration.value?.eeuurr ?? null;
-      if (passThrough === null) throw new Error("The engine's configuration has no access to title data.");
-      return passThrough;
-    });
+    return this.#details.get({ type, id: idTmdb, language: this.detailsLanguageCode }, titleDataAccess);
   }
 
   /** Adds to the kept details what a page has found out. */
@@ -104,18 +99,4 @@ function withoutDiacritics(text: string): string {
     .normalize("NFD")
     .replace(/[\u0300-\u036f]/g, "")
     .normalize("NFC");
-}
-
-/** One entry that can't be read doesn't cost the others. */
-function readableItems(values: readonly unknown[]): ItemBox[] {
-  const items = new Map<string, ItemBox>();
-  for (const value of values) {
-    try {
-      const item = itemBoxFromJson(value);
-      if (!items.has(item.id)) items.set(item.id, item);
-    } catch (error) {
-      log(`A title was left out: ${errorText(error)}`);
-    }
-  }
-  return [...items.values()];
 }

@@ -1,7 +1,7 @@
 import type { Signal } from "@preact/signals";
 import type { HttpClient } from "../../platform/index.ts";
 import { find } from "../../services/registry.ts";
-import { itemBoxFromJson } from "../../shared/items/index.ts";
+import { detailsRoutePath, itemBoxFromJson } from "../../shared/items/index.ts";
 import { isJsonObject, type JsonObject } from "../../shared/json/ordered_json.ts";
 import { readText, requireText, requireTextValue } from "../../shared/json/read_json.ts";
 import { showToast } from "../../ui_kit/index.ts";
@@ -50,7 +50,7 @@ export const engineActions: Readonly<Record<string, Action>> = {
   openDetails(data) {
     const item = itemBoxFromJson(data.itemBox);
     void find("adsManager").navigateWithInterstitial({
-      route: `/details/${item.id}`,
+      route: detailsRoutePath(item.id),
       screen: "details",
       arguments: item,
       kind: "toNamed",

@@ -1,6 +1,7 @@
 import type { InfoMedia } from "../../details/index.ts";
 import { openPlayerPage } from "../../player_screen/open_player_page.ts";
 import { find } from "../../services/registry.ts";
+import { detailsRoutePath } from "../../shared/items/index.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import { MediaOptionsController } from "../options/media_options_controller.ts";
 
@@ -11,7 +12,7 @@ export async function openItemRoute(index: number, item: ItemBox, seriesItem: It
   const route = navigator.currentRoute.value;
   if (!seriesItem || route === "/playervideo" || route.startsWith("/details/")) return;
   await Promise.resolve();
-  void navigator.toNamed(`/details/${seriesItem.id}`, seriesItem);
+  void navigator.toNamed(detailsRoutePath(seriesItem.id), seriesItem);
 }
 
 /** Plays something that belongs to no title; what was chosen before is there again when the player is closed. */

@@ -37,6 +37,13 @@ export function publishEngineConfiguration(next: EngineBundleConfig): void {
   current.value = next;
 }
 
+/** Goes along with every request for title data. Fails as long as the engine hasn't given it. */
+export function titleDataAccess(): string {
+  const eeuurr = current.value?.eeuurr ?? null;
+  if (eeuurr === null) throw new Error("The engine's configuration has no access to title data.");
+  return eeuurr;
+}
+
 /** Null when the answer is no object. */
 export function readEngineConfiguration(answer: unknown): EngineBundleConfig | null {
   if (!isJsonObject(answer)) return null;

@@ -3,7 +3,7 @@ import { bindRoute } from "../route_binding.tsx";
 import { CollectionController } from "./collection_controller.ts";
 
 /** The route's argument is the title whose collection is shown. */
-export const CollectionBinding = bindRoute((value) => {
-  const item = value as Item | null;
+export const CollectionBinding = bindRoute((page) => {
+  const item = page.arguments as Item | null;
   return typeof item?.id === "number" ? new CollectionController(item) : null;
 });

@@ -1,7 +1,7 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
 import { requestEngineData } from "../../content_engine/index.ts";
+import { readableItems } from "../../shared/items/index.ts";
 import type { Item, ItemBox } from "../../shared/messages/index.ts";
-import { readableTitles } from "../readable_titles.ts";
 
 const limitMs = 30_000;
 
@@ -28,7 +28,7 @@ export class CollectionController {
     const { belongsToCollection, type } = this.item;
     const args = { idCollection: belongsToCollection?.id ?? null, mediaType: type };
     const stop = AbortSignal.any([this.#closed.signal, AbortSignal.timeout(limitMs)]);
-    const items = readableTitles(await requestEngineData({ method: "getCollectionItems", args }, stop));
+    const items = readableItems(await requestEngineData({ method: "getCollectionItems", args }, stop));
     if (this.#closed.signal.aborted) return;
     this.#items.value = items;
     this.#loading.value = false;

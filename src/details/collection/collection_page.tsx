@@ -1,8 +1,9 @@
 import { CollectionIcon, EmptyState, MediaGrid, PageAppBar, PageScaffold, ProgressRing } from "../../ui_kit/index.ts";
+import type { BoundProps } from "../route_binding.tsx";
 import type { CollectionController } from "./collection_controller.ts";
 import "./collection_page.css";
 
-export function CollectionPage({ controller }: { readonly controller: CollectionController }) {
+export function CollectionPage({ controller }: BoundProps<CollectionController>) {
   const { item, items, loading } = controller;
   return (
     <PageScaffold appBar={<PageAppBar title={item.belongsToCollection?.name} />}>

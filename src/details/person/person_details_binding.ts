@@ -4,8 +4,8 @@ import { bindRoute } from "../route_binding.tsx";
 import { PersonDetailsController } from "./person_details_controller.ts";
 
 /** The route's arguments: "item", the title, and "cast", the credit that was chosen. */
-export const PersonDetailsBinding = bindRoute((value) => {
-  const args = jsonObjectOrNone(value);
+export const PersonDetailsBinding = bindRoute((page) => {
+  const args = jsonObjectOrNone(page.arguments);
   const item = args?.item as Item | undefined;
   const cast = args?.cast as Cast | undefined;
   return typeof item?.id === "number" && typeof cast?.id === "number" && typeof cast.name === "string"

@@ -1,10 +1,10 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
+import { titleDataAccess } from "../../content_engine/index.ts";
 import { askCore } from "../../core_bridge/index.ts";
 import { find } from "../../services/registry.ts";
 import { tmdbImageUrl } from "../../shared/items/index.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { Cast, Item, ItemBox, People } from "../../shared/messages/index.ts";
-import { passThrough } from "../sections/title_requests.ts";
 import { parsePersonImages, personGallery } from "./person_images.ts";
 
 const limitMs = 12_000;
@@ -39,7 +39,7 @@ export class PersonDetailsController {
   }
 
   /** Path of the photo on the picture service. */
-  get profilePath(): string | null {
+  get personProfilePath(): string | null {
     return this.person.value?.profilePath?.trim() || this.cast.profilePath?.trim() || null;
   }
 
@@ -80,7 +80,7 @@ export class PersonDetailsController {
   ) {
     const personId = this.cast.id;
     try {
-      return await askCore(name, { personId, eeuurr: passThrough() }, answerName, {
+      return await askCore(name, { personId, eeuurr: titleDataAccess() }, answerName, {
         timeoutMs: limitMs,
         signal: this.#closed.signal,
         matches: (answer) => answer.personId === personId,

@@ -15,6 +15,7 @@ import {
   posterCardHeight,
   px,
 } from "../../ui_kit/index.ts";
+import type { BoundProps } from "../route_binding.tsx";
 import { useSectionController } from "../sections/use_section_controller.ts";
 import { DetailsBackdrop } from "../title_page/details_backdrop.tsx";
 import { wideUrl } from "../title_page/title_pictures.ts";
@@ -22,9 +23,7 @@ import { type PersonDetailsController, photoUrl } from "./person_details_control
 import { PersonFacts } from "./person_facts_view.tsx";
 import "./person_details_page.css";
 
-interface PersonProps {
-  readonly controller: PersonDetailsController;
-}
+type PersonProps = BoundProps<PersonDetailsController>;
 
 export function PersonDetailsPage({ controller }: PersonProps) {
   return find("appStateController").isTv ? (
@@ -99,7 +98,7 @@ interface PersonProfileImageProps extends PersonProps {
 
 /** Opens the person's photos. */
 function PersonProfileImage({ controller, size, isRound = false }: PersonProfileImageProps) {
-  const path = controller.profilePath;
+  const path = controller.personProfilePath;
   const name = pick("Abrir galería", "Open gallery");
   return (
     <button

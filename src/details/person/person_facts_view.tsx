@@ -1,14 +1,11 @@
 import { ProgressLine, pick, ReadMoreText } from "../../ui_kit/index.ts";
+import type { BoundProps } from "../route_binding.tsx";
 import type { PersonDetailsController } from "./person_details_controller.ts";
 import { type PersonFact, personFacts } from "./person_facts.ts";
 import "./person_facts_view.css";
 
-interface PersonFactsProps {
-  readonly controller: PersonDetailsController;
-}
-
 /** The facts' card, followed by the biography and other names. */
-export function PersonFacts({ controller }: PersonFactsProps) {
+export function PersonFacts({ controller }: BoundProps<PersonDetailsController>) {
   const person = controller.person.value;
   const isLoading = controller.loadingPerson.value;
   const biography = person?.biography?.trim();

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from "preact/hooks";
 import { find } from "../../services/registry.ts";
 import { useSectionController } from "../sections/use_section_controller.ts";
-import type { TitleDetailsProps } from "../title/title_details_binding.tsx";
+import type { TitleDetailsProps } from "../title/title_details_binding.ts";
 import { EpisodesPanel } from "./episodes_panel.tsx";
 import { SeasonsEpisodesController } from "./seasons_episodes_controller.ts";
 import { SeasonsHeader } from "./seasons_header.tsx";

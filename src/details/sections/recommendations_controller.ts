@@ -1,8 +1,8 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
 import { requestEngineData } from "../../content_engine/index.ts";
+import { readableItems } from "../../shared/items/index.ts";
 import { log } from "../../shared/log.ts";
 import type { Item, ItemBox } from "../../shared/messages/index.ts";
-import { readableTitles } from "../readable_titles.ts";
 
 const limitMs = 5_000;
 
@@ -44,5 +44,5 @@ export async function fetchRecommendations({ id, type }: Item, closed: AbortSign
   const request = { method: "getRecommendationsItems", args: { idItemTmdb: id, mediaType: type } };
   const answer = await requestEngineData(request, AbortSignal.any([late.signal, closed]));
   clearTimeout(timer);
-  return readableTitles(answer);
+  return readableItems(answer);
 }

@@ -1,4 +1,4 @@
-import { engineConfiguration } from "../../content_engine/index.ts";
+import { titleDataAccess } from "../../content_engine/index.ts";
 import { askCore } from "../../core_bridge/index.ts";
 import { find } from "../../services/registry.ts";
 import type { Item, Rating, ReleaseDateElement, ReviewSite, Team, Trailer } from "../../shared/messages/index.ts";
@@ -19,12 +19,6 @@ function inTurn<T>(type: string, ask: () => Promise<T>): Promise<T> {
   return answer;
 }
 
-export function passThrough(): string {
-  const eeuurr = engineConfiguration.value?.eeuurr ?? null;
-  if (eeuurr === null) throw new Error("The engine's configuration has no access to title data.");
-  return eeuurr;
-}
-
 const language = () => find("catalogueSearchService").detailsLanguageCode;
 
 const teams = new Map<string, Promise<Team>>();
@@ -36,7 +30,7 @@ export function fetchTeam(item: Item): Promise<Team> {
   if (!team) {
     // A film and a series can have the same id.
     team = inTurn(`team ${item.id}`, async () => {
-      const request = { item, eeuurr: passThrough(), language: language() };
+      const request = { item, eeuurr: titleDataAccess(), language: language() };
       const answer = await askCore("GetTeamReq", request, "GetTeamResp", {
         timeoutMs: teamLimitMs,
         matches: ({ team }) => team?.id === item.id,
@@ -50,14 +44,14 @@ export function fetchTeam(item: Item): Promise<Team> {
 
 export function fetchReleaseDates(item: Item): Promise<readonly ReleaseDateElement[]> {
   return inTurn("release dates", async () => {
-    const request = { item, eeuurr: passThrough() };
+    const request = { item, eeuurr: titleDataAccess() };
     return (await askCore("GetDatesReleasedReq", request, "GetDatesReleasedResp", { timeoutMs: answerLimitMs })).dates;
   });
 }
 
 export function fetchTrailer(item: Item): Promise<Trailer> {
   return inTurn("trailer", async () => {
-    const request = { item, eeuurr: passThrough(), language: language() };
+    const request = { item, eeuurr: titleDataAccess(), language: language() };
     return (await askCore("GetTrailerReq", request, "GetTrailerResp", { timeoutMs: answerLimitMs })).trailer;
   });
 }
@@ -66,7 +60,7 @@ export function fetchTrailer(item: Item): Promise<Trailer> {
 export function fetchRating(item: Item, site: ReviewSite, isWanted: () => boolean): Promise<Rating | null> {
   return inTurn("rating", async () => {
     if (!isWanted()) return null;
-    const request = { item, eeuurr: passThrough(), site };
+    const request = { item, eeuurr: titleDataAccess(), site };
     return (await askCore("GetRatingReq", request, "GetRatingResp", { timeoutMs: answerLimitMs })).rating;
   });
 }

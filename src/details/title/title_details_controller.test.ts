@@ -57,7 +57,7 @@ test("The opener's title is there at once; two taps on play wait for the provide
   expect(engine.countOf("getInfoMediasOptOrDeepLinks")).toBe(1);
   overlays.closeAll();
   await Promise.all(taps);
-  expect(details.isActionBusy.value).toBe(false);
+  expect(details.actionBusy.value).toBe(false);
   details.dispose();
 });
 
@@ -70,6 +70,17 @@ test("A provider that never answers costs twelve seconds; then the opener's titl
   expect(details.sourcesReady.value).toBe(true);
   await vi.waitFor(() => expect(overlays.shown.value).toHaveLength(1));
   expect(find("mediaOptionsController").item).toBe(film);
+  details.dispose();
+});
+
+test("A tap on play that is answered when another page lies in front opens nothing there", async () => {
+  const { details, isFront } = open(film);
+  const tap = details.playFromDetails();
+  isFront.value = false;
+  answer.resolve({ itemBox: itemBoxToJson(providersFilm) });
+  await tap;
+  expect(details.sourcesReady.value).toBe(true);
+  expect(engine.countOf("getInfoMediasOptOrDeepLinks")).toBe(0);
   details.dispose();
 });
 

@@ -23,7 +23,7 @@ export class TitleDetailsController {
   readonly #page;
   readonly #tmdbDetails;
   readonly #sourcesReady = signal(false);
-  readonly #isActionBusy = signal(false);
+  readonly #actionBusy = signal(false);
   readonly #tabs;
   readonly #closed = new AbortController();
   readonly #stopPublishing: () => void;
@@ -81,8 +81,8 @@ export class TitleDetailsController {
   }
 
   /** A tap on play or download is being answered. */
-  get isActionBusy(): ReadonlySignal<boolean> {
-    return this.#isActionBusy;
+  get actionBusy(): ReadonlySignal<boolean> {
+    return this.#actionBusy;
   }
 
   /** The title belongs to a torrent catalogue: it is played as a whole, without seasons. */
@@ -145,13 +145,14 @@ export class TitleDetailsController {
   }
 
   async #act(open: (item: ItemBox) => Promise<void>): Promise<void> {
-    if (this.#isActionBusy.value) return;
-    this.#isActionBusy.value = true;
+    if (this.#actionBusy.value) return;
+    this.#actionBusy.value = true;
     try {
       await this.providerDetailsOnce();
-      if (!this.#isClosed) await open(this.currentItem.value);
+      // The user may have gone on to another page meanwhile.
+      if (!this.#isClosed && this.isFront.value) await open(this.currentItem.value);
     } finally {
-      this.#isActionBusy.value = false;
+      this.#actionBusy.value = false;
     }
   }
 

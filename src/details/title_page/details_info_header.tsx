@@ -14,9 +14,10 @@ import {
 } from "../../ui_kit/index.ts";
 import { GenreChip, GenreChipsWrap } from "../sections/genre_chips.tsx";
 import { ReviewRatingsRow, ScoreLines } from "../sections/review_ratings_row.tsx";
-import type { TitleDetailsProps } from "../title/title_details_binding.tsx";
+import type { TitleDetailsProps } from "../title/title_details_binding.ts";
 import type { TitleDetailsController } from "../title/title_details_controller.ts";
 import { InfoRow, InfoRowSkeleton } from "./info_row.tsx";
+import { noOverviewText } from "./info_texts.ts";
 import "./details_info_header.css";
 
 /** Score, favourite, overview, genres and what the sites tell of a title. */
@@ -27,7 +28,7 @@ export function DetailsInfoHeader({ details }: TitleDetailsProps) {
       <div class="details-info__about">
         {item.type === "movie" && <MediaInfoRow item={item} />}
         <ActionRow details={details} />
-        {item.overview ? <ReadMoreText text={item.overview} /> : !details.sourcesReady.value && <OverviewSkeleton />}
+        <Overview details={details} />
         <Genres item={item} />
       </div>
       <SiteFacts item={item} isComplete={details.sourcesReady.value} />
@@ -36,16 +37,18 @@ export function DetailsInfoHeader({ details }: TitleDetailsProps) {
 }
 
 function ActionRow({ details }: TitleDetailsProps) {
-  const { voteAverage, voteCount } = details.tmdbDetails.value;
+  const { id, voteAverage, voteCount } = details.tmdbDetails.value;
   const isFavorite = details.isFavorite.value;
   return (
     <div class="details-info__actions">
-      <RoundedCard radius={12} label={pick("Valoraciones", "Ratings")} onTap={() => showRatings(details)}>
-        <span class="details-info__score">
-          <img src="/assets/images/tmdb.png" width={34} height={34} alt="TMDB" />
-          <ScoreLines score={voteAverage} votes={voteCount} />
-        </span>
-      </RoundedCard>
+      {id !== -1 && (
+        <RoundedCard radius={12} label={pick("Valoraciones", "Ratings")} onTap={() => showRatings(details)}>
+          <span class="details-info__score">
+            <img src="/assets/images/tmdb.png" width={32} height={32} alt="TMDB" />
+            <ScoreLines score={voteAverage} votes={voteCount} />
+          </span>
+        </RoundedCard>
+      )}
       <span class="details-info__buttons">
         <PillButton viewKey="details_fav_button" pressed={isFavorite} onTap={() => void details.toggleFavorite()}>
           <BookmarkIcon size={20} fill={isFavorite ? "currentColor" : "none"} aria-hidden="true" />
@@ -63,7 +66,6 @@ function ActionRow({ details }: TitleDetailsProps) {
 
 function showRatings(details: TitleDetailsController): void {
   const item = details.tmdbDetails.value;
-  if (item.id === -1) return;
   showBottomSheet({
     label: pick("Valoraciones", "Ratings"),
     content: () => (
@@ -93,8 +95,11 @@ function showOptions(details: TitleDetailsController): void {
   });
 }
 
-/** As high as the closed text that is about to come. */
-function OverviewSkeleton() {
+function Overview({ details }: TitleDetailsProps) {
+  const text = details.currentItem.value.overview || details.tmdbDetails.value.overview;
+  if (text) return <ReadMoreText text={text} />;
+  if (details.sourcesReady.value) return <p class="details-info__no-overview">{noOverviewText()}</p>;
+  // As high as the closed text that is about to come.
   return (
     <div class="details-info__overview-skeleton" aria-hidden="true">
       {[100, 96, 99, 62].map((width) => (

@@ -2,7 +2,7 @@ import { engineConfiguration } from "../../content_engine/index.ts";
 import { BannerAdSlot, ProgressRing, pick } from "../../ui_kit/index.ts";
 import { SeriesSeasons } from "../seasons/series_seasons.tsx";
 import { ActorCreditsRow } from "../sections/person_cards.tsx";
-import type { TitleDetailsProps } from "../title/title_details_binding.tsx";
+import type { TitleDetailsProps } from "../title/title_details_binding.ts";
 import { CollectionBanner } from "./collection_banner.tsx";
 import { DetailsInfoHeader } from "./details_info_header.tsx";
 import { SmoothHeight } from "./smooth_height.tsx";

@@ -2,6 +2,8 @@ import type { Episode } from "../../shared/messages/index.ts";
 import { formatDate, pick } from "../../ui_kit/index.ts";
 import { isoDate } from "../iso_date.ts";
 
+export const noOverviewText = () => pick("No hay descripción disponible.", "No description is available.");
+
 /** Takes minutes. */
 export function formatRuntime(runtime: number | null): string | null {
   if (runtime === null) return null;

@@ -5,18 +5,20 @@ import {
   ArrowUpIcon,
   BackIcon,
   MaxWidthBox,
-  MovieIcon,
   NestedScroll,
   PillButton,
   pick,
   TabBar,
   TabView,
 } from "../../ui_kit/index.ts";
-import type { TitleDetailsProps } from "../title/title_details_binding.tsx";
+import type { BoundProps } from "../route_binding.tsx";
+import type { TitleDetailsProps } from "../title/title_details_binding.ts";
+import type { TitleDetailsController } from "../title/title_details_controller.ts";
 import { DetailsBackdrop } from "./details_backdrop.tsx";
 import { DetailsHeroHeader } from "./details_hero_header.tsx";
 import { DetailsTab } from "./details_tab.tsx";
 import { InfoTab } from "./info_tab.tsx";
+import { MissingPoster } from "./missing_poster.tsx";
 import { RecommendationsSection } from "./recommendations_section.tsx";
 import { backdropOf, posterOf } from "./title_pictures.ts";
 import "./title_details_page.css";
@@ -26,7 +28,7 @@ const headerHeight = { expanded: 312, collapsed: 56 };
 const scrollKeys = ["details_tab_1", "about_tab", "recommendations_tab"];
 
 /** A title on phones, tablets and computers. */
-export function TitleDetailsPage({ details }: TitleDetailsProps) {
+export function TitleDetailsPage({ controller: details }: BoundProps<TitleDetailsController>) {
   const tabs = details.tabs.value;
   const item = details.tmdbDetails.value;
   const currentItem = details.currentItem.value;
@@ -48,7 +50,12 @@ export function TitleDetailsPage({ details }: TitleDetailsProps) {
         expandedHeight={headerHeight.expanded}
         collapsedHeight={headerHeight.collapsed}
         backdrop={<DetailsBackdrop wide={backdropOf(item, currentItem)} poster={poster} />}
-        header={<Header details={details} poster={<AppImage {...poster} errorView={<MissingPoster />} />} />}
+        header={
+          <Header
+            details={details}
+            poster={<AppImage {...poster} errorView={<MissingPoster type={details.routeItem.type} />} />}
+          />
+        }
         pinned={
           <MaxWidthBox width={1180}>
             <TabBar controller={tabs} labels={labels.slice(0, tabs.length)} />
@@ -85,17 +92,9 @@ function Header({ details, poster }: TitleDetailsProps & { readonly poster: prea
       }
       isCollapsed={isCollapsed.value}
       onPlay={details.offersPlay.value ? () => void details.playFromDetails() : null}
-      ready={isReady && !details.isActionBusy.value}
+      ready={isReady && !details.actionBusy.value}
       playLabel={isReady ? pick("Ver ahora", "Watch now") : pick("Actualizando fuentes...", "Updating sources...")}
     />
-  );
-}
-
-function MissingPoster() {
-  return (
-    <span class="title-details-page__no-poster">
-      <MovieIcon size={36} strokeWidth={1.4} aria-hidden="true" />
-    </span>
   );
 }
 

@@ -1,7 +1,9 @@
 import { useRef } from "preact/hooks";
 import { find } from "../../services/registry.ts";
 import { AppImage, BackIcon, ProgressRing, pick, useKeptScroll } from "../../ui_kit/index.ts";
-import type { TitleDetailsProps } from "../title/title_details_binding.tsx";
+import type { BoundProps } from "../route_binding.tsx";
+import type { TitleDetailsProps } from "../title/title_details_binding.ts";
+import type { TitleDetailsController } from "../title/title_details_controller.ts";
 import { backdropOf, posterOf } from "../title_page/title_pictures.ts";
 import { TitleCredits, TitleOverview } from "./title_overview.tsx";
 import { TvActionButton } from "./tv_action_button.tsx";
@@ -10,7 +12,7 @@ import { TvSeasons } from "./tv_seasons.tsx";
 import "./title_details_screen.css";
 
 /** A title on a TV, used from the sofa with a remote control. */
-export function TitleDetailsScreen({ details }: TitleDetailsProps) {
+export function TitleDetailsScreen({ controller: details }: BoundProps<TitleDetailsController>) {
   const scroller = useRef<HTMLElement>(null);
   useKeptScroll(scroller, "title");
   const { type } = details.routeItem;

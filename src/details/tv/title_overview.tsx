@@ -2,18 +2,11 @@ import { genreRouteArgs, genreSelectionKey, openGenre } from "../../catalogue/ge
 import { find } from "../../services/registry.ts";
 import { itemExtras, itemGenres } from "../../shared/items/index.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
-import {
-  AppImage,
-  CollectionIcon,
-  FocusTile,
-  HeartIcon,
-  MovieIcon,
-  PlayIcon,
-  pick,
-  StarIcon,
-} from "../../ui_kit/index.ts";
-import type { TitleDetailsProps } from "../title/title_details_binding.tsx";
+import { AppImage, CollectionIcon, FocusTile, HeartIcon, PlayIcon, pick, StarIcon } from "../../ui_kit/index.ts";
+import type { TitleDetailsProps } from "../title/title_details_binding.ts";
 import { DetailsMetaLine } from "../title_page/details_meta_line.tsx";
+import { noOverviewText } from "../title_page/info_texts.ts";
+import { MissingPoster } from "../title_page/missing_poster.tsx";
 import { posterOf } from "../title_page/title_pictures.ts";
 import { TvActionButton } from "./tv_action_button.tsx";
 import { TvGenreChip } from "./tv_genre_chip.tsx";
@@ -30,9 +23,7 @@ export function TitleOverview({ details }: TitleDetailsProps) {
         <DetailsMetaLine item={item} expansion={1} logoHeight={92} baseFontSize={32} alignStart />
         {originalTitle && originalTitle !== title && <p class="title-overview__original">{originalTitle}</p>}
         <Facts details={details} />
-        <p class="title-overview__summary">
-          {item.overview || pick("No hay descripción disponible.", "No description is available.")}
-        </p>
+        <p class="title-overview__summary">{item.overview || details.tmdbDetails.value.overview || noOverviewText()}</p>
         <Actions details={details} />
         <Genres item={item} />
       </div>
@@ -42,12 +33,9 @@ export function TitleOverview({ details }: TitleDetailsProps) {
 
 function Poster({ details }: TitleDetailsProps) {
   const poster = posterOf(details.tmdbDetails.value, details.routeItem, details.currentItem.value);
-  const missing = (
-    <span class="title-overview__no-poster">
-      <MovieIcon size={44} strokeWidth={1.3} aria-hidden="true" />
-    </span>
+  const picture = (
+    <AppImage class="title-overview__picture" {...poster} errorView={<MissingPoster type={details.routeItem.type} />} />
   );
-  const picture = <AppImage class="title-overview__picture" {...poster} errorView={missing} />;
   if (details.routeItem.type !== "movie") return <div class="title-overview__poster">{picture}</div>;
   return (
     <FocusTile
@@ -96,7 +84,7 @@ function Actions({ details }: TitleDetailsProps) {
           label={pick("Reproducir", "Play")}
           viewKey="play"
           autofocus
-          busy={details.isActionBusy.value}
+          busy={details.actionBusy.value}
           onTap={() => void details.playFromDetails()}
         />
       )}

@@ -2,7 +2,7 @@ import type { Item } from "../../shared/messages/index.ts";
 import { MediaGrid, ProgressRing } from "../../ui_kit/index.ts";
 import { RecommendationsController } from "../sections/recommendations_controller.ts";
 import { useSectionController } from "../sections/use_section_controller.ts";
-import type { TitleDetailsProps } from "../title/title_details_binding.tsx";
+import type { TitleDetailsProps } from "../title/title_details_binding.ts";
 
 export function TvRecommendations({ details }: TitleDetailsProps) {
   const item = details.tmdbDetails.value;

@@ -14,7 +14,7 @@ import { noEpisodesText, nothingFoundText, seasonName } from "../seasons/season_
 import { SeasonsEpisodesController } from "../seasons/seasons_episodes_controller.ts";
 import type { SeasonsProps } from "../seasons/seasons_header.tsx";
 import { useSectionController } from "../sections/use_section_controller.ts";
-import type { TitleDetailsProps } from "../title/title_details_binding.tsx";
+import type { TitleDetailsProps } from "../title/title_details_binding.ts";
 import { showEpisodeSearch } from "./episode_search_dialog.tsx";
 import { TvActionButton } from "./tv_action_button.tsx";
 import { TvRecommendations } from "./tv_recommendations.tsx";

@@ -7,6 +7,7 @@ export * from "./item_extras.ts";
 export * from "./item_keys.ts";
 export * from "./item_providers.ts";
 export * from "./name_language.ts";
+export * from "./readable_items.ts";
 export * from "./resume.ts";
 export * from "./sections_json.ts";
 export * from "./tmdb_images.ts";

@@ -7,6 +7,10 @@ export function withoutEpisodeSuffix(id: string): string {
   return id.replace(episodeSuffix, "");
 }
 
+export function detailsRoutePath(id: string): string {
+  return `/details/${id}`;
+}
+
 /** For what must survive a change of site or source, such as kept subtitle translations. */
 export function itemIdentityKey(item: ItemBox): string {
   const kind = item.type === "movie" ? "movie" : "tv";

@@ -204,7 +204,8 @@ function useWidth(list: { readonly current: HTMLElement | null }, isWanted: bool
   useLayoutEffect(() => {
     if (!isWanted) return;
     const element = list.current!;
-    const measure = () => setWidth(element.clientWidth);
+    // A list that is hidden for a while keeps its size, and with it the place to which it is scrolled.
+    const measure = () => setWidth((before) => element.clientWidth || before);
     measure();
     const sizes = new ResizeObserver(measure);
     sizes.observe(element);

@@ -1,4 +1,5 @@
 import { find, findOrNull, type ServiceName } from "../../services/registry.ts";
+import { detailsRoutePath } from "../../shared/items/index.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 
 interface PlayOptions {
@@ -13,7 +14,7 @@ export function openItem(item: ItemBox): void {
     void actions.showPlayOptionsForItem(item);
     return;
   }
-  const route = `/details/${item.id}`;
+  const route = detailsRoutePath(item.id);
   const ads = findOrNull("adsManager");
   if (ads) void ads.navigateWithInterstitial({ route, screen: "details", arguments: item, kind: "toNamed" });
   else void find("navigator").toNamed(route, item);

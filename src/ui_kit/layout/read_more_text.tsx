@@ -10,7 +10,7 @@ export function ReadMoreText({ text }: { readonly text: string }) {
   useLayoutEffect(() => {
     const element = paragraph.current!;
     const measure = () => {
-      if (!isOpen) setIsLong(element.scrollHeight > element.clientHeight + 1);
+      if (!isOpen && element.clientHeight > 0) setIsLong(element.scrollHeight > element.clientHeight + 1);
     };
     measure();
     const sizes = new ResizeObserver(measure);
