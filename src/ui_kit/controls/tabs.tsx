@@ -9,7 +9,7 @@ interface TabBarProps {
   readonly controller: TabController;
   readonly labels: readonly string[];
   readonly icons?: readonly Icon[];
-  /** As wide as their labels, in a line that scrolls; otherwise they share the width. */
+  /** As wide as their labels; otherwise they share the width. The line scrolls when it is too short for them. */
   readonly scrolls?: boolean;
   readonly label?: string;
 }
@@ -28,8 +28,8 @@ function Tabs({ controller, labels, icons, scrolls, label, look }: TabBarProps &
   const index = controller.index.value;
   useLayoutEffect(() => {
     const tab = bar.current?.querySelector(`[data-key="tab-${index}"]`);
-    if (scrolls && tab) scrollIntoMiddle(tab, "horizontal");
-  }, [index, scrolls]);
+    if (tab) scrollIntoMiddle(tab, "horizontal");
+  }, [index]);
   return (
     <div
       ref={bar}
