@@ -8,6 +8,7 @@ import { sandboxOptions } from "./find_browser.ts";
 
 const startMs = 20_000;
 const endMs = 3000;
+const largestScale = 2;
 
 const options = [
   "--headless",
@@ -20,6 +21,8 @@ const options = [
   "--disable-extensions",
   "--disable-sync",
   "--mute-audio",
+  // Pictures of a page are never sharper than this; each view asks for what it can show.
+  `--force-device-scale-factor=${largestScale}`,
   // A remote control's press on a picture of the page comes too late to count for the page's video.
   "--autoplay-policy=no-user-gesture-required",
   "--password-store=basic",

@@ -40,11 +40,14 @@ export class PageView {
       if (!this.#isClosed) tell(event);
     };
     this.#page = browser.openPage(page, size);
-    this.#show(script).catch((error: unknown) => this.#fail(error));
+    this.#show(script, size).catch((error: unknown) => this.#fail(error));
   }
 
   resize(size: ViewSize): Promise<unknown> {
-    return this.#use((page) => page.resize(size));
+    return this.#use(async (page) => {
+      await Promise.all([page.resize(size), page.call("Page.stopScreencast")]);
+      await takePictures(page, size);
+    });
   }
 
   async sendInput({ kind, ...event }: ViewInput): Promise<void> {
@@ -69,7 +72,7 @@ export class PageView {
     );
   }
 
-  async #show(script: string | null): Promise<void> {
+  async #show(script: string | null, size: ViewSize): Promise<void> {
     const page = await this.#page;
     page.onProgress = (value) => this.#tell({ kind: "progress", value });
     page.onCrash = (error) => this.#fail(error);
@@ -83,7 +86,7 @@ export class PageView {
     await page.call("Runtime.enable");
     await page.call("Runtime.addBinding", { name: "lumoraTell", executionContextName: "lumora" });
     await page.call("Page.addScriptToEvaluateOnNewDocument", { source: watcher, worldName: "lumora" });
-    await page.call("Page.startScreencast", { format: "jpeg", quality: pictureQuality });
+    await takePictures(page, size);
     await page.load();
     if (script === null) return;
     while (!this.#isClosed) {
@@ -104,6 +107,11 @@ export class PageView {
     this.#tell({ kind: "failed", code: code as BrowserFault, message });
     this.close();
   }
+}
+
+function takePictures(page: BrowserPage, { width, height, scale }: ViewSize): Promise<unknown> {
+  const largest = { maxWidth: Math.round(width * scale), maxHeight: Math.round(height * scale) };
+  return page.call("Page.startScreencast", { format: "jpeg", quality: pictureQuality, ...largest });
 }
 
 /** What a script looks for may come with a later state of the page. */

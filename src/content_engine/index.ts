@@ -1,4 +1,7 @@
 export * from "./actions/engine_action_service.ts";
+export { ClosableBrowserPage } from "./browser/closable_browser_page.tsx";
+export { WebViewTab, WebViewTabState } from "./browser/web_view_tab.ts";
+export { type ResolvedExternalLink, resolveExternalLink } from "./external_links/resolve_external_link.ts";
 export * from "./options/media_options_controller.ts";
 export { forgetResolvedInfoMedia } from "./options/resolution_cache.ts";
 export { openPlayOptions } from "./playing/open_play_options.tsx";

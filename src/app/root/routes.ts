@@ -90,4 +90,9 @@ export const routes: readonly Route[] = [
     transition: "fade",
     load: async () => (await import("../../player_screen/player_page.tsx")).PlayerPage,
   },
+  {
+    pattern: "/webViewPage",
+    transition: "fade",
+    load: async () => (await import("../../content_engine/browser/web_view_page.tsx")).WebViewPage,
+  },
 ];

@@ -6,6 +6,7 @@ import { isJsonObject, type JsonObject } from "../../shared/json/ordered_json.ts
 import { readText, requireText, requireTextValue } from "../../shared/json/read_json.ts";
 import { showToast } from "../../ui_kit/index.ts";
 import { updateLoadingStatus } from "../startup/loading_status.ts";
+import { headlessPage, pageDialog } from "./page_actions.ts";
 
 export interface ActionContext {
   readonly http: HttpClient;
@@ -13,6 +14,9 @@ export interface ActionContext {
 }
 
 type Action = (data: JsonObject, context: ActionContext) => Promise<JsonObject | null> | JsonObject | null;
+
+/** Longer ones would not fit into one message to the engine. */
+const largestAnswer = 16 * 1024 * 1024;
 
 /** What the engine script may ask for, by name. A failure rejects the script's promise. */
 export const engineActions: Readonly<Record<string, Action>> = {
@@ -23,9 +27,13 @@ export const engineActions: Readonly<Record<string, Action>> = {
       method: readText(data, "method") ?? "GET",
       headers: Object.fromEntries(Object.entries(headers).map(([name, value]) => [name, requireTextValue(value)])),
       body: readText(data, "body") ?? undefined,
+      maxBytes: largestAnswer,
     });
     return { status: answer.status, headers: answer.headers, body: await answer.text(), url: answer.url };
   },
+
+  headlessPage,
+  pageDialog,
 
   loadingState(data) {
     const progress = typeof data.progress === "number" ? Math.min(100, Math.max(0, data.progress)) : null;

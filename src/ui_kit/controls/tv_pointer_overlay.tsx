@@ -5,6 +5,8 @@ import "./tv_pointer_overlay.css";
 interface TvPointerOverlayProps {
   /** Enter or Select was pressed at this place, in pixels from the overlay's top left corner. */
   readonly onSelect: (x: number, y: number) => void;
+  /** The pointer pushes against an edge, by so many pixels: what lies below may scroll. */
+  readonly onPush?: (x: number, y: number) => void;
 }
 
 const tickMs = 16;
@@ -17,11 +19,13 @@ const directions: Readonly<Record<string, readonly [number, number]>> = {
 };
 
 /** Lies over a page that knows no remote control: the arrow keys move a pointer. */
-export function TvPointerOverlay({ onSelect }: TvPointerOverlayProps) {
+export function TvPointerOverlay({ onSelect, onPush }: TvPointerOverlayProps) {
   const area = useRef<HTMLDivElement>(null);
   const { pointerPosition, pointerVisible, pointerSpeed, webFullscreen } = find("appStateController");
   const select = useRef(onSelect);
   select.current = onSelect;
+  const push = useRef(onPush);
+  push.current = onPush;
 
   useEffect(() => {
     const held = new Set<string>();
@@ -35,10 +39,9 @@ export function TvPointerOverlay({ onSelect }: TvPointerOverlayProps) {
         x += directions[key]![0] * pointerSpeed.value;
         y += directions[key]![1] * pointerSpeed.value;
       }
-      pointerPosition.value = {
-        x: Math.max(0, Math.min(clientWidth, x)),
-        y: Math.max(0, Math.min(clientHeight, y)),
-      };
+      const inside = { x: Math.max(0, Math.min(clientWidth, x)), y: Math.max(0, Math.min(clientHeight, y)) };
+      pointerPosition.value = inside;
+      if (x !== inside.x || y !== inside.y) push.current?.(x - inside.x, y - inside.y);
       pointerVisible.value = true;
       hideLater();
     };

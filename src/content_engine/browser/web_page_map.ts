@@ -1,0 +1,30 @@
+import { platform } from "../../platform/index.ts";
+import type { WebPageRequest } from "../../shared/browser_service.ts";
+import { isJsonObject } from "../../shared/json/ordered_json.ts";
+import { readText, requireText, requireTextValue } from "../../shared/json/read_json.ts";
+
+export interface WebPageMap {
+  readonly request: WebPageRequest;
+  /** Whether scripts are left out of the page's text. */
+  readonly removeScripts: boolean;
+}
+
+/** Reads how the engine or an option describes a web page; fails for anything but an http or https address. */
+export function readWebPageMap(map: unknown): WebPageMap {
+  if (!isJsonObject(map)) throw new Error("There is no description of a web page");
+  const address = URL.parse(requireText(map, "url"));
+  if (!address || !["http:", "https:"].includes(address.protocol)) {
+    throw new Error("Only http and https pages can be opened");
+  }
+  const headers = isJsonObject(map.headers) ? map.headers : {};
+  const { device } = platform();
+  return {
+    request: {
+      url: address.href,
+      headers: Object.fromEntries(Object.entries(headers).map(([name, value]) => [name, requireTextValue(value)])),
+      userAgent: readText(map, "userAgent") || device.userAgent || null,
+      language: device.locale,
+    },
+    removeScripts: map.removeScripts === true,
+  };
+}
