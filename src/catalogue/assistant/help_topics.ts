@@ -1,4 +1,14 @@
-import { pick } from "../../ui_kit/index.ts";
+import {
+  BookmarkIcon,
+  CastIcon,
+  type Icon,
+  pick,
+  SearchIcon,
+  SettingsIcon,
+  TourIcon,
+  VideoLibraryIcon,
+  WebsiteIcon,
+} from "../../ui_kit/index.ts";
 import type { TourTarget } from "../tour/tour_targets.ts";
 
 export type HelpActionName = "providerPicker" | "search" | "favoritesTab" | "libraryTab" | "settingsTab" | "replayTour";
@@ -6,17 +16,20 @@ export type HelpActionName = "providerPicker" | "search" | "favoritesTab" | "lib
 /** A question that the guided tour, the assistant and the help on a TV answer with the same words. */
 export interface HelpTopic {
   readonly id: string;
+  readonly icon: Icon;
   readonly title: () => string;
   readonly answer: () => string;
   /** The control that the tour shows with it. */
   readonly tourTarget: TourTarget | null;
   readonly action: HelpActionName | null;
-  readonly isOnTv: boolean;
+  /** Null: there is no such thing on a TV. */
+  readonly tvAnswer: (() => string) | null;
 }
 
 export const helpTopics: readonly HelpTopic[] = [
   {
     id: "site",
+    icon: WebsiteIcon,
     title: () => pick("Cambiar de sitio", "Change the site"),
     answer: () =>
       pick(
@@ -25,10 +38,15 @@ export const helpTopics: readonly HelpTopic[] = [
       ),
     tourTarget: "provider",
     action: "providerPicker",
-    isOnTv: true,
+    tvAnswer: () =>
+      pick(
+        "Arriba, en Inicio, están todos los sitios. Elige uno y los títulos de abajo cambian con él.",
+        "All sites stand at the top of Home. Choose one, and the titles below follow.",
+      ),
   },
   {
     id: "search",
+    icon: SearchIcon,
     title: () => pick("Buscar un título", "Find a title"),
     answer: () =>
       pick(
@@ -37,10 +55,15 @@ export const helpTopics: readonly HelpTopic[] = [
       ),
     tourTarget: "search",
     action: "search",
-    isOnTv: true,
+    tvAnswer: () =>
+      pick(
+        "Abre Buscar en el menú de la izquierda y escribe el nombre, o elige una de las búsquedas más frecuentes. Desde ahí también puedes buscar en todos los sitios a la vez.",
+        "Open Search in the menu on the left and type the name, or choose one of the popular searches. From there you can also search every site at once.",
+      ),
   },
   {
     id: "cast",
+    icon: CastIcon,
     title: () => pick("Enviar al televisor", "Send to a television"),
     answer: () =>
       pick(
@@ -49,10 +72,11 @@ export const helpTopics: readonly HelpTopic[] = [
       ),
     tourTarget: "cast",
     action: null,
-    isOnTv: false,
+    tvAnswer: null,
   },
   {
     id: "favorites",
+    icon: BookmarkIcon,
     title: () => pick("Favoritos e historial", "Favorites and history"),
     answer: () =>
       pick(
@@ -61,10 +85,15 @@ export const helpTopics: readonly HelpTopic[] = [
       ),
     tourTarget: "favorites",
     action: "favoritesTab",
-    isOnTv: true,
+    tvAnswer: () =>
+      pick(
+        "Abre un título y elige «Añadir a favoritos». Lo encontrarás en Favoritos, en el menú de la izquierda, junto a lo que ya has empezado a ver.",
+        "Open a title and choose “Add to favorites”. You find it under Favorites in the menu on the left, next to what you have begun to watch.",
+      ),
   },
   {
     id: "library",
+    icon: VideoLibraryIcon,
     title: () => pick("Descargas y medios propios", "Downloads and your own media"),
     answer: () =>
       pick(
@@ -73,10 +102,11 @@ export const helpTopics: readonly HelpTopic[] = [
       ),
     tourTarget: "library",
     action: "libraryTab",
-    isOnTv: false,
+    tvAnswer: null,
   },
   {
     id: "settings",
+    icon: SettingsIcon,
     title: () => pick("Tema, idioma y reproducción", "Theme, language and playback"),
     answer: () =>
       pick(
@@ -85,15 +115,20 @@ export const helpTopics: readonly HelpTopic[] = [
       ),
     tourTarget: "settings",
     action: "settingsTab",
-    isOnTv: true,
+    tvAnswer: () =>
+      pick(
+        "En Configuración, al final del menú de la izquierda, eliges los colores, el idioma y cómo se reproducen los vídeos.",
+        "Under Settings in the menu on the left you choose the colours, the language and how videos play.",
+      ),
   },
   {
     id: "tour",
+    icon: TourIcon,
     title: () => pick("Repetir el recorrido", "See the tour again"),
     answer: () =>
       pick("El recorrido te enseña otra vez los controles principales.", "The tour shows you the main controls again."),
     tourTarget: null,
     action: "replayTour",
-    isOnTv: false,
+    tvAnswer: null,
   },
 ];

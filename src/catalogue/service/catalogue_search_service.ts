@@ -6,6 +6,7 @@ import { isJsonObject } from "../../shared/json/ordered_json.ts";
 import type { Item, ItemBox } from "../../shared/messages/index.ts";
 import { itemBoxPageFromJson } from "./item_box_page.ts";
 import { TmdbDetails } from "./tmdb_details.ts";
+import { withoutDiacritics } from "./without_diacritics.ts";
 
 declare module "../../services/registry.ts" {
   interface Services {
@@ -92,11 +93,4 @@ export class CatalogueSearchService {
 
 export function searchInSite(site: CatalogueSite, text: string): Promise<ItemBox[]> {
   return find("catalogueSearchService").searchSite(text, site.id, false);
-}
-
-function withoutDiacritics(text: string): string {
-  return text
-    .normalize("NFD")
-    .replace(/[\u0300-\u036f]/g, "")
-    .normalize("NFC");
 }
