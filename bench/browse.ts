@@ -10,10 +10,12 @@ import { median } from "./median.ts";
 import type { Measurement } from "./run.ts";
 
 const openings = 5;
+const scriptKilobytes = 200;
+const layoutMs = 1000;
 const postersMs = 2000;
 const filterMs = 100;
 
-/** What a viewer waits for: the first posters, and the answer to a tap on a filter. */
+/** What a viewer waits for: the first load, the first posters, and the answer to a tap on a filter. */
 export async function run(): Promise<Measurement[]> {
   await buildPageIfNeeded(() => console.log("Building the page…"));
   const folder = await mkdtemp(join(tmpdir(), "lumora-bench-"));
@@ -22,13 +24,18 @@ export async function run(): Promise<Measurement[]> {
     settings: { ...sample.settings, downloadFolder: join(folder, "downloads") },
   });
   const browser = await chromium.launch({ executablePath: provideChromium() });
+  const layouts: number[] = [];
   const posters: number[] = [];
   const filters: number[] = [];
+  let scriptBytes = 0;
   try {
     for (let opening = 0; opening < openings; opening++) {
       // A new user each time, with nothing in the browser's cache.
       const page = await browser.newPage();
+      const loadedScripts = await followScripts(page);
       await page.goto(host.address);
+      layouts.push(await timeOf(page, ".main-scaffold"));
+      scriptBytes = loadedScripts();
       posters.push(await timeOf(page, ".poster-card img"));
       await page.locator("[data-filtered] [aria-pressed=false]").first().waitFor();
       filters.push(await page.evaluate(timeOfFilter));
@@ -41,6 +48,13 @@ export async function run(): Promise<Measurement[]> {
     await rm(folder, { recursive: true, force: true });
   }
   return [
+    {
+      name: "compressed script of the main layout against the allowed size",
+      ratio: scriptBytes / 1000 / scriptKilobytes,
+      limit: 1,
+      detail: `${(scriptBytes / 1000).toFixed(0)} KB of ${scriptKilobytes} KB`,
+    },
+    measurement("first usable frame against the allowed time", median(layouts), layoutMs),
     measurement("first posters against the allowed time", median(posters), postersMs),
     measurement("answer to a chosen filter against the allowed time", median(filters), filterMs),
   ];
@@ -48,6 +62,21 @@ export async function run(): Promise<Measurement[]> {
 
 function measurement(name: string, ms: number, allowedMs: number): Measurement {
   return { name, ratio: ms / allowedMs, limit: 1, detail: `${ms.toFixed(0)} ms of ${allowedMs} ms` };
+}
+
+/** Bytes on the wire of all scripts so far. */
+async function followScripts(page: Page): Promise<() => number> {
+  const session = await page.context().newCDPSession(page);
+  const scripts = new Set<string>();
+  let bytes = 0;
+  session.on("Network.responseReceived", ({ requestId, type }) => {
+    if (type === "Script") scripts.add(requestId);
+  });
+  session.on("Network.loadingFinished", ({ requestId, encodedDataLength }) => {
+    if (scripts.has(requestId)) bytes += encodedDataLength;
+  });
+  await session.send("Network.enable");
+  return () => bytes;
 }
 
 /** Milliseconds from the start of the page's opening until the element is there. */
