@@ -14,8 +14,11 @@ const scriptKilobytes = 200;
 const layoutMs = 1000;
 const postersMs = 2000;
 const filterMs = 100;
+const titleMs = 100;
+/** Nobody taps a poster sooner; until then the page fetches what a title's page needs. */
+const firstLookMs = 2000;
 
-/** What a viewer waits for: the first load, the first posters, and the answer to a tap on a filter. */
+/** What a viewer waits for: the first load, the first posters, and the answers to taps on a filter and on a poster. */
 export async function run(): Promise<Measurement[]> {
   await buildPageIfNeeded(() => console.log("Building the page…"));
   const folder = await mkdtemp(join(tmpdir(), "lumora-bench-"));
@@ -27,6 +30,7 @@ export async function run(): Promise<Measurement[]> {
   const layouts: number[] = [];
   const posters: number[] = [];
   const filters: number[] = [];
+  const titles: number[] = [];
   let scriptBytes = 0;
   try {
     for (let opening = 0; opening < openings; opening++) {
@@ -39,6 +43,8 @@ export async function run(): Promise<Measurement[]> {
       posters.push(await timeOf(page, ".poster-card img"));
       await page.locator("[data-filtered] [aria-pressed=false]").first().waitFor();
       filters.push(await page.evaluate(timeOfFilter));
+      await page.waitForTimeout(firstLookMs);
+      titles.push(await page.evaluate(timeOfTitle));
       await page.close();
     }
   } finally {
@@ -57,6 +63,7 @@ export async function run(): Promise<Measurement[]> {
     measurement("first usable frame against the allowed time", median(layouts), layoutMs),
     measurement("first posters against the allowed time", median(posters), postersMs),
     measurement("answer to a chosen filter against the allowed time", median(filters), filterMs),
+    measurement("a title's page after the tap on its poster against the allowed time", median(titles), titleMs),
   ];
 }
 
@@ -92,5 +99,13 @@ async function timeOfFilter(): Promise<number> {
   const begin = performance.now();
   section.querySelector<HTMLElement>("[aria-pressed=false]")!.click();
   while (card?.isConnected) await new Promise(requestAnimationFrame);
+  return performance.now() - begin;
+}
+
+/** From the tap to the frame that shows the title. */
+async function timeOfTitle(): Promise<number> {
+  const begin = performance.now();
+  document.querySelector<HTMLElement>(".poster-card[data-key]")!.click();
+  while (!document.querySelector(".details-hero h1")) await new Promise(requestAnimationFrame);
   return performance.now() - begin;
 }

@@ -35,7 +35,7 @@ export class RecommendationsController {
 }
 
 /** Empty when there are none, or no answer within five seconds. */
-export async function fetchRecommendations({ id, type }: Item, closed: AbortSignal): Promise<ItemBox[]> {
+async function fetchRecommendations({ id, type }: Item, closed: AbortSignal): Promise<ItemBox[]> {
   const late = new AbortController();
   const timer = setTimeout(() => {
     log("Optional recommendations timed out; details remain available.");

@@ -15,8 +15,7 @@ import "./title_details_screen.css";
 export function TitleDetailsScreen({ controller: details }: BoundProps<TitleDetailsController>) {
   const scroller = useRef<HTMLElement>(null);
   useKeptScroll(scroller, "title");
-  const { type } = details.routeItem;
-  const isSeries = type === "tv" && !details.isTorrentContext.value;
+  const isSeries = details.routeItem.type === "tv" && !details.isTorrentContext.value;
   return (
     <main ref={scroller} class="title-details-screen">
       <div class="title-details-screen__hero" data-scroll-whole>
@@ -33,8 +32,8 @@ export function TitleDetailsScreen({ controller: details }: BoundProps<TitleDeta
         <TitleOverview details={details} />
       </div>
       <TitleCredits details={details} />
+      {!isSeries && <TvRecommendations details={details} />}
       {isSeries && (details.sourcesReady.value ? <TvSeasons details={details} /> : <ProgressRing />)}
-      {type === "movie" && <TvRecommendations details={details} />}
     </main>
   );
 }
