@@ -1,6 +1,6 @@
 import { useMemo } from "preact/hooks";
 import { find } from "../../services/registry.ts";
-import { inputMode } from "../../ui_kit/index.ts";
+import { DeferredHost, inputMode } from "../../ui_kit/index.ts";
 import { RatePromptHost } from "../rate_prompt/index.ts";
 import { BarHiding } from "./bar_hiding.ts";
 import { DestinationPages } from "./destination_pages.tsx";
@@ -31,6 +31,7 @@ export function MainScaffold() {
         <DestinationPages />
       </div>
       {hasBar && <MainNavigationBar isHidden={isBarHidden} />}
+      <DeferredHost />
       <RatePromptHost isTv={isTv} firstDelayMs={180_000} displayMs={25_000} />
     </div>
   );

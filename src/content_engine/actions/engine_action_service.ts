@@ -3,6 +3,7 @@ import { addJsBridgeHandler } from "../../core_bridge/index.ts";
 import { channelNames, platform } from "../../platform/index.ts";
 import { find } from "../../services/registry.ts";
 import { isJsonObject, type JsonObject } from "../../shared/json/ordered_json.ts";
+import { shortestDisplaySide } from "../../ui_kit/index.ts";
 import { engineActions } from "./engine_actions.ts";
 
 declare module "../../services/registry.ts" {
@@ -27,7 +28,7 @@ export class EngineActionService {
 
   async restoreOrientation(): Promise<void> {
     if (this.#state.isTv) return;
-    const isLarge = Math.min(innerWidth, innerHeight) >= 600;
+    const isLarge = shortestDisplaySide() >= 600;
     await platform()
       .window.setOrientation(isLarge ? "all" : "portrait")
       .catch(() => undefined);

@@ -4,7 +4,7 @@ import { buildStandaloneScheme } from "./library_schemes.ts";
 import type { ThemeService } from "./theme_service.ts";
 
 /** Gives the document the theme's colours, all in one frame. */
-export function showTheme(theme: AppTheme): void {
+function showTheme(theme: AppTheme): void {
   const root = document.documentElement;
   root.dataset.switching = "";
   for (const [name, value] of Object.entries(theme.properties)) root.style.setProperty(name, value);
