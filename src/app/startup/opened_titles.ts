@@ -1,7 +1,7 @@
 import { effect } from "@preact/signals";
 import { platform } from "../../platform/index.ts";
 import { find } from "../../services/registry.ts";
-import { itemBoxFromJson, itemBoxToJson } from "../../shared/items/index.ts";
+import { detailsRoutePath, itemBoxFromJson, itemBoxToJson } from "../../shared/items/index.ts";
 import { jsonText, parseJson } from "../../shared/json/ordered_json.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 
@@ -26,8 +26,7 @@ async function remember(item: ItemBox): Promise<void> {
 /** What a title's page was opened with; null when that was too long ago, and for every other page. */
 export async function openedTitle(name: string): Promise<ItemBox | null> {
   if (!name.startsWith(titleRoute)) return null;
-  const pathOf = ({ id }: ItemBox) => new URL(titleRoute + id, "http://localhost").pathname;
-  return (await readTitles()).find((title) => pathOf(title) === name) ?? null;
+  return (await readTitles()).find(({ id }) => detailsRoutePath(id) === name) ?? null;
 }
 
 async function readTitles(): Promise<readonly ItemBox[]> {
