@@ -26,7 +26,9 @@ async function remember(item: ItemBox): Promise<void> {
 /** What a title's page was opened with; null when that was too long ago, and for every other page. */
 export async function openedTitle(name: string): Promise<ItemBox | null> {
   if (!name.startsWith(titleRoute)) return null;
-  return (await readTitles()).find(({ id }) => detailsRoutePath(id) === name) ?? null;
+  // As the browser writes it.
+  const addressOf = ({ id }: ItemBox) => new URL(detailsRoutePath(id), "http://localhost").pathname;
+  return (await readTitles()).find((title) => addressOf(title) === name) ?? null;
 }
 
 async function readTitles(): Promise<readonly ItemBox[]> {

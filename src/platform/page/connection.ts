@@ -1,4 +1,9 @@
-import { ChannelPeer, largestMessage, type PeerOptions } from "../../shared/host_protocol/index.ts";
+import {
+  ChannelPeer,
+  ConnectionLostError,
+  largestMessage,
+  type PeerOptions,
+} from "../../shared/host_protocol/index.ts";
 
 /** "replaced": another page took over. "lost": the host went away, or refused the page. "left": the user ended it. */
 export type ConnectionEnd = "replaced" | "lost" | "left";
@@ -22,6 +27,7 @@ export function connectToHost(options: PeerOptions): Promise<HostConnection> {
     const peer = new ChannelPeer({ send: (data) => socket.send(data) }, { ...options, largestMessage });
     const ended = Promise.withResolvers<ConnectionEnd>();
     socket.onopen = () => {
+      addEventListener("unhandledrejection", forgiveLostCalls);
       peer.listen("host/page", { data: () => ended.resolve("replaced") });
       resolve({ peer, ended: ended.promise, leave: () => ended.resolve("left"), close: () => socket.close() });
     };
@@ -32,6 +38,11 @@ export function connectToHost(options: PeerOptions): Promise<HostConnection> {
       reject(new Error("Lumora's host does not answer"));
     };
   });
+}
+
+/** Calls that nobody waits for fail with the connection, whose end has a screen of its own. */
+function forgiveLostCalls(event: PromiseRejectionEvent): void {
+  if (event.reason instanceof ConnectionLostError) event.preventDefault();
 }
 
 /** Known before there is a host to ask. */
