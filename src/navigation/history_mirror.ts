@@ -44,7 +44,8 @@ export class HistoryMirror {
   #at: number;
   #highest: number;
   #writtenKey = "";
-  #travelling = false;
+  /** Where the browser was sent; null while it stands still. */
+  #aim: number | null = null;
   readonly keptPages: readonly KeptPage[];
 
   constructor(history: PageHistory, options: HistoryMirrorOptions) {
@@ -67,12 +68,12 @@ export class HistoryMirror {
   }
 
   update(): void {
-    if (this.#travelling) return;
+    if (this.#aim !== null) return;
     const wanted = this.#options.wanted();
     if (wanted.depth === 0) return;
     const target = this.#base + wanted.depth - 1;
     if (this.#at > target || (this.#at < target && this.#highest >= target)) {
-      this.#travelling = true;
+      this.#aim = target;
       this.#history.go(target - this.#at);
       return;
     }
@@ -101,9 +102,11 @@ export class HistoryMirror {
     const place = readPlace(state);
     this.#at = place?.index ?? from - 1;
     this.#writtenKey = place?.key ?? "";
-    if (this.#travelling) this.#travelling = false;
-    else if (this.#at < from) this.#options.onBack();
-    else if (this.#at > from && place) {
+    // The user may press back while the browser is on its way, and arrive further back at once.
+    const aim = this.#aim;
+    this.#aim = null;
+    if (this.#at < (aim ?? from)) this.#options.onBack();
+    else if (aim === null && this.#at > from && place) {
       const page = place.pages.at(-1);
       if (page) this.#options.onForward(page);
     }

@@ -60,6 +60,17 @@ test("a page says what a reload is to open it with, also while the browser trave
   expect(reloaded()).toEqual([{ name: "/mainlayout", arguments: { tab: 0 } }]);
 });
 
+test("a press of back right after a page closed itself closes the one below, too", async () => {
+  const browser = createMemoryHistory();
+  const navigator = new Navigator(browser.history);
+  for (const name of ["/mainlayout", "/details/1", "/playervideo"]) void navigator.toNamed(name);
+  await settle();
+  navigator.back();
+  browser.history.go(-1);
+  await settle();
+  expect([names(navigator), browser.history.path]).toEqual([["/mainlayout"], "/mainlayout"]);
+});
+
 test("a handler keeps the page, and the browser returns to it", async () => {
   const browser = createMemoryHistory();
   const navigator = new Navigator(browser.history);

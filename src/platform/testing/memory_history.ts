@@ -1,9 +1,11 @@
 import type { PageHistory } from "../history.ts";
 
-/** A browser's list of places for tests; like a real one it moves only after the current work. */
+/** A browser's list of places for tests; like a real one it moves only after the current work, all steps at once. */
 export function createMemoryHistory(path = "/", state: unknown = null) {
   const places = [{ state, path }];
   let at = 0;
+  /** Steps still to be made. */
+  let ahead = 0;
   const listeners = new Set<(state: unknown) => void>();
   const interactions = new Set<() => void>();
   const history: PageHistory = {
@@ -20,9 +22,14 @@ export function createMemoryHistory(path = "/", state: unknown = null) {
       places[at] = { state, path };
     },
     go(steps) {
+      const isOnItsWay = ahead !== 0;
+      ahead += steps;
+      if (isOnItsWay) return;
       setTimeout(() => {
-        if (!places[at + steps]) return;
-        at += steps;
+        const aim = at + ahead;
+        ahead = 0;
+        if (!places[aim]) return;
+        at = aim;
         for (const listener of listeners) listener(places[at]!.state);
       });
     },
