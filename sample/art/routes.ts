@@ -14,7 +14,7 @@ import { portraitMarkup } from "./portraits.ts";
 const cacheName = "pictures-1";
 const largestSide = 2000;
 
-const brands = new Map([...companies, ...networks, "Lumora Radio"].map((name) => [brandPath(name), name]));
+const brands = new Map([...companies, ...networks].map((name) => [brandPath(name), name]));
 
 /** The markup of a picture by its file name, null when there is none of that name. */
 function markupOf(file: string): string | null {

@@ -23,7 +23,7 @@ export function getEngineBundle({ constants }) {
             packageId: "example.lumora.radio",
             name: "Lumora Radio",
             url: `${worldUrl}/pages/radio`,
-            icon: `${worldUrl}/t/p/w185/brand-lumora_radio.png`,
+            icon: `${worldUrl}/t/p/w200_and_h200_face/film-5022-poster-xx.jpg`,
             description: {
               es: "Bandas sonoras y programas de cine para escuchar con los ojos cerrados.",
               en: "Soundtracks and film programmes to listen to with your eyes closed.",
