@@ -1,0 +1,85 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { chromium } from "playwright-core";
+import { buildPageIfNeeded } from "../host/start/page_build.ts";
+import { startSampleWorld } from "../host/start/sample_world.ts";
+import { provideChromium } from "../tests/chromium.ts";
+import { launchHost } from "../tests/host_process.ts";
+import { buildPageScript } from "../tests/page_script.ts";
+import { median } from "./median.ts";
+import type { Measurement } from "./run.ts";
+
+declare const playbackTimes: typeof import("../tests/pages/playback_times.ts");
+
+const pairs = 21;
+const rounds = 7;
+const films = { mp4: "sierra.mp4", mkv: "viaje.mkv", hevc: "orbita-hevc.mkv" };
+/** Beyond what is fetched ahead. */
+const seekTargetsMs: Record<string, number> = { [films.mp4]: 40_000, [films.mkv]: 600_000, [films.hevc]: 40_000 };
+
+/** How long a viewer waits for the picture, from the address on and after a seek. */
+export async function run(): Promise<Measurement[]> {
+  await buildPageIfNeeded(() => console.log("Building the page…"));
+  const folder = await mkdtemp(join(tmpdir(), "lumora-bench-"));
+  const sample = await startSampleWorld(join(folder, "sample"), console.error);
+  const { origin } = new URL(String(sample.settings.engineUrl));
+  const host = await launchHost(folder, { settings: { downloadFolder: join(folder, "downloads") } });
+  const browser = await chromium.launch({ executablePath: provideChromium() });
+  try {
+    // So that the browser alone can play from the sample's address on the same page
+    const page = await browser.newPage({ bypassCSP: true });
+    await page.goto(host.address);
+    await page.evaluate(await buildPageScript("playback_times.ts", "playbackTimes"));
+    await page.evaluate(() => playbackTimes.connect());
+    await page.mouse.click(2, 2);
+
+    let visits = 0;
+    // Another query each time, so that the browser's cache gives nothing away
+    const address = (film: string) => `${origin}/media/films/${film}?visit=${++visits}`;
+    const play = (film: string) => {
+      const source = [address(film), seekTargetsMs[film]!] as const;
+      return page.evaluate(([url, seekToMs]) => playbackTimes.timesOfPlayer(url, seekToMs), source);
+    };
+    const playAlone = (film: string) => page.evaluate((url) => playbackTimes.timeOfBareElement(url), address(film));
+
+    // Films are made at first use, and the first of everything is slow
+    for (const film of Object.values(films)) {
+      await (await fetch(address(film))).arrayBuffer();
+      await play(film);
+    }
+    const bareTimes: number[] = [];
+    const times = { mp4: [], mkv: [], hevc: [] } as Record<keyof typeof films, { first: number; seek: number }[]>;
+    for (let pair = 0; pair < pairs; pair++) {
+      bareTimes.push(await playAlone(films.mp4));
+      times.mp4.push(await play(films.mp4));
+    }
+    for (let round = 0; round < rounds; round++) {
+      for (const kind of ["mkv", "hevc"] as const) times[kind].push(await play(films[kind]));
+    }
+
+    const middle = (kind: keyof typeof films, what: "first" | "seek") => median(times[kind].map((time) => time[what]));
+    const [mp4, alone] = [middle("mp4", "first"), median(bareTimes)];
+    return [
+      {
+        name: "first picture of an MP4 against the browser alone",
+        ratio: mp4 / alone,
+        limit: 1.3,
+        detail: `${mp4.toFixed(0)} ms; the browser alone: ${alone.toFixed(0)} ms`,
+      },
+      allowed("first picture of a remuxed film against the allowed time", middle("mkv", "first"), 1000),
+      allowed("first picture of a converted 1080p film against the allowed time", middle("hevc", "first"), 2000),
+      allowed("seek in a remuxed film against the allowed time", middle("mkv", "seek"), 1000),
+      allowed("seek in a converted 1080p film against the allowed time", middle("hevc", "seek"), 1000),
+    ];
+  } finally {
+    await browser.close();
+    await host.stop();
+    sample.close();
+    await rm(folder, { recursive: true, force: true });
+  }
+}
+
+function allowed(name: string, ms: number, allowedMs: number): Measurement {
+  return { name, ratio: ms / allowedMs, limit: 1, detail: `${ms.toFixed(0)} ms of ${allowedMs} ms` };
+}

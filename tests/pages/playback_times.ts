@@ -1,0 +1,78 @@
+import { render } from "preact";
+import { defaultBuffering, VideoController } from "../../src/player/index.ts";
+
+export { connect } from "./player_page.ts";
+
+/** Milliseconds from the address to the first picture, and from a seek to the first picture there. */
+export async function timesOfPlayer(address: string, seekToMs: number): Promise<{ first: number; seek: number }> {
+  const controller = new VideoController(defaultBuffering);
+  const place = addPlace();
+  while (controller.textureId === null) await new Promise((resolve) => setTimeout(resolve));
+  render(controller.platform.buildView(controller.textureId), place);
+  // The view takes the picture over after it was drawn
+  while (!place.querySelector("video")) await new Promise((resolve) => setTimeout(resolve));
+  const video = place.querySelector("video")!;
+
+  await anyMoment();
+  const start = performance.now();
+  const picture = pictureAt(video, 0);
+  await controller.setNetworkDataSource(address);
+  await controller.play();
+  const first = (await picture) - start;
+
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  const seekStart = performance.now();
+  const sought = pictureAt(video, seekToMs / 1000);
+  await controller.seekTo(seekToMs);
+  const seek = (await sought) - seekStart;
+
+  await controller.dispose();
+  await clear(place);
+  return { first, seek };
+}
+
+/** The same by the browser alone. */
+export async function timeOfBareElement(address: string): Promise<number> {
+  const video = document.createElement("video");
+  const place = addPlace();
+  place.append(video);
+  await anyMoment();
+  const start = performance.now();
+  const picture = pictureAt(video, 0);
+  video.src = address;
+  await video.play();
+  const first = (await picture) - start;
+  video.removeAttribute("src");
+  video.load();
+  await clear(place);
+  return first;
+}
+
+function addPlace(): HTMLElement {
+  const place = document.createElement("div");
+  place.style.cssText = "position: fixed; inset: 0; z-index: 9999; background: black";
+  document.body.append(place);
+  return place;
+}
+
+/** Pictures appear only when the screen is drawn; where between two drawings the wait begins must not count. */
+function anyMoment(): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, 50 + Math.random() * 17));
+}
+
+/** Nothing of one measurement is still at work in the next. */
+async function clear(place: HTMLElement): Promise<void> {
+  place.remove();
+  await new Promise((resolve) => setTimeout(resolve, 300));
+}
+
+/** When the first picture from this time of the film on was shown. */
+function pictureAt(video: HTMLVideoElement, seconds: number): Promise<number> {
+  return new Promise((resolve) => {
+    const look: VideoFrameRequestCallback = (now, { mediaTime }) => {
+      if (mediaTime > seconds - 1) resolve(now);
+      else video.requestVideoFrameCallback(look);
+    };
+    video.requestVideoFrameCallback(look);
+  });
+}
