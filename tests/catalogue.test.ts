@@ -19,6 +19,8 @@ test("a new user browses, filters and searches every site; a favourite is there 
   const field = inFront().getByRole("textbox", { name: "Buscar" });
   await field.fill("campamento");
   await field.press("Enter");
+  // The key of a phone's screen keyboard is no remote control.
+  expect(await app.page.locator("html").getAttribute("data-input")).toBe("pointer");
   await inFront().getByRole("heading", { name: "World" }).waitFor();
   const own = inFront().getByRole("group", { name: "Lumora", exact: true });
   await own.getByRole("button", { name: "Campamento Luna" }).click();

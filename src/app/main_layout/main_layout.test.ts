@@ -48,8 +48,9 @@ test("a chosen site is marked at once, and its catalogue follows", async () => {
   const layout = openLayout();
   layout.restoreSelectedSite();
   layout.selectSite(2);
-  expect(layout.selectedSiteIndex.value).toBe(2);
+  expect([layout.selectedSiteIndex.value, layout.nextSiteId.value]).toEqual([2, "three"]);
   await expect.poll(() => find("appStateController").currentSite.value?.id).toBe("three");
+  expect(layout.nextSiteId.value).toBe(null);
 });
 
 test("back leads to the home page, then asks, then takes the question back; other pages just close", () => {

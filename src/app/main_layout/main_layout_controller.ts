@@ -1,4 +1,4 @@
-import { type ReadonlySignal, signal } from "@preact/signals";
+import { computed, type ReadonlySignal, signal } from "@preact/signals";
 import { send } from "../../core_bridge/index.ts";
 import { find, findOrNull } from "../../services/registry.ts";
 import type { CatalogueSite } from "../../shared/items/index.ts";
@@ -30,6 +30,12 @@ export class MainLayoutController {
 
   /** In `sites`; -1 while none is selected. */
   readonly selectedSiteIndex: ReadonlySignal<number> = this.#selectedSiteIndex;
+  /** The site that was chosen, until its catalogue takes the place of the one before; null otherwise. */
+  readonly nextSiteId: ReadonlySignal<string | null> = computed(() => {
+    const chosen = this.#sites[this.#selectedSiteIndex.value];
+    const current = this.#appState.currentSite.value;
+    return chosen && current && chosen.id !== current.id ? chosen.id : null;
+  });
   readonly reloading: ReadonlySignal<boolean> = this.#reloading;
   /** The bottom bar is slid away. */
   readonly barHidden = signal(false);

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "preact/hooks";
+import { find } from "../../services/registry.ts";
 import { PillButton, pick } from "../../ui_kit/index.ts";
 import { openGenrePicker } from "../genres/genre_arguments.ts";
 import { SectionsView } from "../sections/sections_view.tsx";
@@ -11,13 +12,15 @@ export function HomePage() {
   const [controller] = useState(() => new HomeController());
   useEffect(() => () => controller.dispose(), [controller]);
   const preparation = controller.preparation.value;
+  const nextSiteId = find("mainLayoutController").nextSiteId.value;
   return (
     <div class="home-page">
       {preparation && <PreparationNotice {...preparation} />}
       <SectionsView
         controller={controller.sections}
         skeleton="home"
-        header={<GenresButton controller={controller} />}
+        header={nextSiteId === null && <GenresButton controller={controller} />}
+        nextSiteId={nextSiteId}
       />
     </div>
   );

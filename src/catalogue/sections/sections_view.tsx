@@ -14,7 +14,7 @@ import {
 import { openGenre } from "../genres/genre_arguments.ts";
 import { FilterBar } from "./filter_bar.tsx";
 import { SectionHeading } from "./section_heading.tsx";
-import type { SectionsController, ShownPage } from "./sections_controller.ts";
+import type { SectionsController, SectionsState, ShownPage } from "./sections_controller.ts";
 import { SectionsSkeleton } from "./sections_skeleton.tsx";
 import type { ShownSection } from "./shown_sections.ts";
 import { canBeSpotlight, Spotlight } from "./spotlight.tsx";
@@ -28,14 +28,19 @@ interface SectionsViewProps {
   readonly header?: ComponentChildren;
   /** The posters alone, for a page that shows the title with the focus elsewhere. */
   readonly isCompact?: boolean;
+  /** The site that will take the place of the one that the controller still has. */
+  readonly nextSiteId?: string | null;
 }
 
+const loading: SectionsState = { kind: "loading" };
+
 /** A scrolling page of sections; fills its parent. */
-export function SectionsView({ controller, skeleton, header, isCompact = false }: SectionsViewProps) {
-  const state = controller.state.value;
+export function SectionsView({ controller, skeleton, header, isCompact = false, nextSiteId }: SectionsViewProps) {
+  const state = nextSiteId ? loading : controller.state.value;
+  const siteId = nextSiteId ?? controller.request?.siteId;
   return (
     // Another site begins at its top.
-    <div key={controller.request?.siteId} class="sections-view" data-scroll-to={isCompact ? "start" : undefined}>
+    <div key={siteId} class="sections-view" data-scroll-to={isCompact ? "start" : undefined}>
       {controller.isRefreshing.value && (
         <div class="sections-view__refreshing">
           <ProgressLine label={pick("Actualizando", "Refreshing")} />

@@ -1,6 +1,7 @@
 import type { ComponentChildren } from "preact";
 import { useId } from "preact/hooks";
 import { type FocusNode, useFocusNode } from "../focus/focus_node.ts";
+import { inputMode } from "../focus/input_mode.ts";
 import "./text_field.css";
 
 interface TextFieldProps {
@@ -18,6 +19,11 @@ interface TextFieldProps {
   readonly autofocus?: boolean;
   readonly focusNode?: FocusNode | null;
   readonly viewKey?: string;
+}
+
+/** It would cover what was asked for. */
+function hasScreenKeyboard(): boolean {
+  return inputMode.value === "pointer" && matchMedia("(pointer: coarse)").matches;
 }
 
 export function TextField(props: TextFieldProps) {
@@ -46,7 +52,9 @@ export function TextField(props: TextFieldProps) {
           onKeyDown={(event) => {
             if (event.key !== "Enter" || event.isComposing || !onSubmit) return;
             event.preventDefault();
-            if (!event.repeat) onSubmit(event.currentTarget.value);
+            if (event.repeat) return;
+            onSubmit(event.currentTarget.value);
+            if (hasScreenKeyboard()) event.currentTarget.blur();
           }}
         />
         {props.trailing}

@@ -15,7 +15,9 @@ export function setInputMode(next: InputMode): void {
 
 export function followInputMode(): () => void {
   setInputMode(mode.value);
-  const keys = ({ key }: KeyboardEvent) => {
+  const keys = ({ key, target }: KeyboardEvent) => {
+    // The screen keyboards of phones send it too.
+    if (key === "Enter" && target instanceof HTMLInputElement) return;
     if (/^(Arrow|Tab$|Enter$|Select$)/.test(key)) setInputMode("keys");
   };
   const pointer = () => setInputMode("pointer");
