@@ -69,3 +69,16 @@ test("a phone switched to the TV interface is switched back with arrow keys alon
   await page.reload();
   await page.locator(".main-navigation-rail").waitFor();
 });
+
+test("on a narrow screen back leads the arrow keys to the navigation and again asks to leave", async () => {
+  const { page } = await startApp({ viewport: { width: 390, height: 844 } });
+  await page.getByRole("button", { name: "Omitir" }).click();
+  await press(page, "ArrowDown", "ArrowDown", "ArrowDown", "ArrowDown");
+  const card = await focusedKey(page);
+  await press(page, "Escape");
+  expect(await focusedKey(page)).toBe("destination-0");
+  await press(page, "ArrowUp");
+  expect(await focusedKey(page)).toBe(card);
+  await press(page, "Escape", "Escape");
+  await page.getByText(questionText).waitFor();
+});

@@ -3,6 +3,7 @@ import { useEffect, useState } from "preact/hooks";
 import { find } from "../../services/registry.ts";
 import { usePage } from "../root/page_stack.tsx";
 import { useExitGuard } from "./exit_guard.ts";
+import { leadToNavigationBar } from "./main_navigation_bar.tsx";
 import { MainScaffold } from "./main_scaffold.tsx";
 import { shellDestinations } from "./shell_destinations.ts";
 
@@ -21,7 +22,7 @@ export function MainLayoutPage() {
     const kept: MainLayoutArguments = { tab: find("appStateController").shellTabIndex.value };
     find("navigator").keepArguments(page.key, kept);
   });
-  useExitGuard(() => find("mainLayoutController").handleBack());
+  useExitGuard(() => !leadToNavigationBar() && find("mainLayoutController").handleBack());
   useEffect(() => find("mainLayoutController").ready(), []);
   return <MainScaffold />;
 }

@@ -1,9 +1,18 @@
 import type { CSSProperties } from "preact";
 import { tourKeyFor } from "../../catalogue/tour/tour_targets.ts";
 import { find } from "../../services/registry.ts";
-import { pick } from "../../ui_kit/index.ts";
+import { inputMode, pick } from "../../ui_kit/index.ts";
 import { shellDestinations } from "./shell_destinations.ts";
 import "./main_navigation_bar.css";
+
+/** For arrow keys alone, to which the bar lies behind the whole home page. False when the focus isn't on that page. */
+export function leadToNavigationBar(): boolean {
+  if (inputMode.value !== "keys" || find("appStateController").shellTabIndex.value !== 0) return false;
+  const selected = document.querySelector<HTMLElement>(".main-navigation-bar [aria-current]");
+  if (!selected || !document.activeElement?.closest(".destination-pages")) return false;
+  selected.focus();
+  return true;
+}
 
 /** At the bottom of narrow screens. */
 export function MainNavigationBar({ isHidden }: { isHidden: boolean }) {
