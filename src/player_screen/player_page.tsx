@@ -15,7 +15,7 @@ export function PlayerPage() {
   const options = find("mediaOptionsController");
   const [playback] = useState(() => {
     // After a reload the title is all that is left
-    if (!options.item && args?.itemBox) {
+    if (options.options.value.length === 0 && args?.itemBox) {
       options.setNowPlaying(args.itemBox);
       options.requestPlayOptions();
     }
@@ -46,11 +46,11 @@ export function PlayerPage() {
   const title = options.item?.title ?? options.options.value[first]?.title;
   return (
     <main class="player-page">
-      {playback.hasFailed.value ? (
+      {playback.failure.value !== null ? (
         <>
           <ErrorIcon size={44} aria-hidden="true" />
           <h1>{pick("No se puede reproducir el video", "Video can't be played")}</h1>
-          <p>{title}</p>
+          <p>{playback.failure.value}</p>
           <div class="player-page__buttons">
             <PillButton icon={RefreshIcon} label={pick("Reintentar", "Retry")} onTap={() => playback.tryFrom(0)} />
             <PillButton icon={BackIcon} label={pick("Volver", "Back")} onTap={() => void playback.close()} />

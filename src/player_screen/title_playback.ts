@@ -1,83 +1,80 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
-import { type InfoMedia, isTorrentSource, sourceDisplayLabel } from "../details/index.ts";
+import { type InfoMedia, sourceDisplayLabel } from "../details/index.ts";
 import { platform } from "../platform/index.ts";
 import { find } from "../services/registry.ts";
 import { episodeShortLabel, progressItemId, resumePositionOf } from "../shared/items/index.ts";
 import { errorText, log } from "../shared/log.ts";
 import type { ItemBox } from "../shared/messages/index.ts";
-import { accentGradient, argbOf, pick } from "../ui_kit/index.ts";
+import { pick } from "../ui_kit/index.ts";
+import { type EpisodeSteps, NeighbourEpisodes } from "./episodes/neighbour_episodes.ts";
+import { launchOfOption, saveSubtitleStyle, UnplayableOption, unplayableText } from "./launch_of_option.ts";
 import {
-  buildLaunchRequest,
-  canPlayNatively,
   closeNativePlayer,
-  dataSourceForOption,
   expandNativePlayer,
   listenToNativePlayer,
   loadNativePlayer,
   minimizeNativePlayer,
   type NativePlayerEvent,
-  type NativePlayerLaunchRequest,
   openNativePlayer,
   renewNativeSource,
+  resumeNativePlayer,
+  sendEpisodeSteps,
   sendNativeStatus,
+  showAppOverNativePlayer,
   showNativeMessage,
-  translateLanguages,
-  writeOptionFile,
 } from "./native/index.ts";
+import { showOptionOnItsPage } from "./option_on_its_page.tsx";
+import { WatchedMedium } from "./watched_medium.ts";
 
-const saveEveryMs = 10_000;
 const closeLimitMs = 1500;
-const sizeKey = "tarvix5.subtitles.font_size";
-const colorKey = "tarvix5.subtitles.font_color";
-
-const unplayable = () =>
-  pick(
-    "No fue posible cargar el video. Intenta con otra opción.",
-    "The video could not be loaded. Try another option.",
-  );
+const noSteps: EpisodeSteps = { hasPrevious: false, hasNext: false };
 
 let current: TitlePlayback | null = null;
 
-/** One title in the native player, from its first option until the player is closed; its page may be gone before. */
+/** A title in the native player, with the episodes after it, until the player is closed; its page may be gone before. */
 export class TitlePlayback {
   readonly #options = find("mediaOptionsController");
-  readonly #item: ItemBox | null = this.#options.item;
+  readonly #episodes = new NeighbourEpisodes();
   readonly #isOver = signal(false);
-  readonly #hasFailed = signal(false);
+  readonly #failure = signal<string | null>(null);
   readonly #stops: (() => void)[] = [];
   readonly #closed = Promise.withResolvers<void>();
-  #isPlayerOpen = false;
+  #item: ItemBox | null = this.#options.item;
+  /** What the player has; null until it is open. */
+  #watched: WatchedMedium | null = null;
+  #startMs = 0;
+  #steps = noSteps;
+  #isStepping = false;
   #hasEnded = false;
   #mayGoOn = true;
   #attempt = 0;
-  #positionMs = 0;
-  #durationMs = 0;
-  #savedAt = 0;
+  /** Why the last option was passed over. */
+  #reason: string | null = null;
   #renewal: AbortController | null = null;
   readonly #onPlayOption = (option: InfoMedia, mayGoOn: boolean) => void this.#play(option, mayGoOn);
 
   /** The page has nothing more to do. */
   readonly isOver: ReadonlySignal<boolean> = this.#isOver;
-  /** No option could be played, and there is no player that says so. */
-  readonly hasFailed: ReadonlySignal<boolean> = this.#hasFailed;
+  /** Why no option could be played, where there is no player that says so. */
+  readonly failure: ReadonlySignal<string | null> = this.#failure;
 
   /** Ends what played before. */
   async start(index: number): Promise<void> {
     const before = current;
     current = this;
     await before?.close();
-    const progress = this.#item && (await find("persistentBox").readProgress(progressItemId(this.#item)));
+    await this.#prepare(this.#item);
     if (this.#hasEnded) return;
-    if (find("appStateController").seekOpt.value) this.#positionMs = (resumePositionOf(progress) ?? 0) * 1000;
     this.#stops.push(
       listenToNativePlayer((event) => this.#hear(event)),
-      platform().lifecycle.onChange((state) => state !== "resumed" && this.#save()),
+      platform().lifecycle.onChange((state) => state !== "resumed" && this.#watched?.save()),
     );
     this.tryFrom(index);
   }
 
   tryFrom(index: number): void {
-    this.#hasFailed.value = false;
+    this.#failure.value = null;
+    this.#reason = null;
     this.#options.resetPlaybackState();
     this.#options.onPlayOption = this.#onPlayOption;
     this.#options.onNoMoreOptions = () => this.#giveUp();
@@ -88,7 +85,7 @@ export class TitlePlayback {
   /** Whatever the player does, it ends; its last position is stored. */
   async close(): Promise<void> {
     if (this.#hasEnded) return;
-    if (this.#isPlayerOpen) {
+    if (this.#watched) {
       void closeNativePlayer().catch(() => {});
       await Promise.race([this.#closed.promise, new Promise((resolve) => setTimeout(resolve, closeLimitMs))]);
     }
@@ -100,75 +97,78 @@ export class TitlePlayback {
     return this.#options.onPlayOption === this.#onPlayOption;
   }
 
+  /** Finds where the title goes on, and later what lies around it. */
+  async #prepare(item: ItemBox | null): Promise<void> {
+    this.#item = item;
+    this.#startMs = 0;
+    this.#steps = noSteps;
+    if (!item) return;
+    if (item.type === "episode") void this.#findSteps(item);
+    if (!find("appStateController").seekOpt.value) return;
+    const progress = await find("persistentBox").readProgress(progressItemId(item));
+    if (this.#item === item) this.#startMs = (resumePositionOf(progress) ?? 0) * 1000;
+  }
+
   async #play(option: InfoMedia, mayGoOn: boolean): Promise<void> {
     const attempt = ++this.#attempt;
+    const item = this.#item;
     this.#mayGoOn = mayGoOn;
+    if (option.webViewModelArgs) return this.#showPageOf(option);
+    const startMs = this.#watched?.item === item ? (this.#watched?.positionMs ?? 0) : this.#startMs;
     try {
-      const request = await this.#requestFor(option);
+      const request = await launchOfOption(option, {
+        title: item?.title || option.title,
+        subtitle: episodeShortLabel(item),
+        startPositionMs: startMs,
+        sources: this.#options.options.value.map(sourceDisplayLabel),
+        currentSource: this.#options.selectedIndex,
+        hasEpisodes: item?.type === "episode",
+        hasPreviousEpisode: this.#steps.hasPrevious,
+        hasNextEpisode: this.#steps.hasNext,
+      });
       if (attempt !== this.#attempt || this.#hasEnded) return;
-      if (this.#isPlayerOpen) await loadNativePlayer(request).catch(() => openNativePlayer(request));
+      const isOpen = this.#watched !== null;
+      this.#watched = new WatchedMedium(option, item, startMs);
+      if (isOpen) await loadNativePlayer(request).catch(() => openNativePlayer(request));
       else await openNativePlayer(request);
-      this.#isPlayerOpen = true;
+      if (this.#reason) void showNativeMessage(this.#reason).catch(() => {});
+      this.#reason = null;
     } catch (error) {
       log(`The option can't be played: ${errorText(error)}`);
       if (attempt !== this.#attempt) return;
-      if (mayGoOn || !this.#options.started) this.#fail(unplayable());
-      else this.#stay();
+      const reason = error instanceof UnplayableOption ? error.message : unplayableText();
+      if (mayGoOn || !this.#options.started) this.#fail(reason);
+      else this.#stay(reason);
     }
   }
 
-  async #requestFor(option: InfoMedia): Promise<NativePlayerLaunchRequest> {
-    const state = find("appStateController");
-    const { preferences } = platform();
-    const source = await dataSourceForOption(option, {
-      isTv: state.isTv,
-      qualityFirst: state.forcedQuality.value,
-      writeTempFile: writeOptionFile,
-    });
-    if (option.webViewModelArgs || isTorrentSource(option) || !canPlayNatively(source)) {
-      throw new Error("it isn't for this player");
-    }
-    return buildLaunchRequest(source, {
-      title: this.#item?.title || option.title,
-      subtitle: episodeShortLabel(this.#item),
-      accent: accentGradient().map(argbOf),
-      background: !state.isTv && state.backgroundAudio.value,
-      startPositionMs: this.#positionMs,
-      subtitleSize: await preferences.getDouble(sizeKey),
-      subtitleColor: await preferences.getInt(colorKey),
-      translateLanguages,
-      buffer: source.bufferingConfiguration,
-      sources: this.#options.options.value.map(sourceDisplayLabel),
-      currentSource: this.#options.selectedIndex,
-      managed: true,
-      artwork: option.image,
-      preferredAudioLanguages: [...(option.preferredAudioLanguages ?? [])],
-      rememberAudio: option.rememberAudio ?? false,
-      embeddedSubtitles: option.embeddedSubtitles ?? true,
-    });
+  /** The player waits behind the page; without one the playback is over with it. */
+  async #showPageOf(option: InfoMedia): Promise<void> {
+    if (this.#watched) await showAppOverNativePlayer().catch(() => {});
+    await showOptionOnItsPage(option);
+    if (this.#hasEnded) return;
+    if (!this.#watched) return this.#end();
+    sendNativeStatus("none");
+    await resumeNativePlayer().catch(() => {});
   }
 
   #hear(event: NativePlayerEvent): void {
-    if (event.type === "progress" || event.type === "closed") {
-      if (event.duration > 0) {
-        this.#positionMs = event.position;
-        this.#durationMs = event.duration;
-        if (event.type === "progress" && Date.now() - this.#savedAt > saveEveryMs) this.#save();
-      }
-    }
-    if (event.type === "initialized") this.#started(event.duration);
+    const watched = this.#watched;
+    if (event.type === "progress") watched?.moveTo(event.position, event.duration);
+    else if (event.type === "command") this.#obey(event.name, event.index);
+    else if (event.type === "subtitleStyle") saveSubtitleStyle(event);
+    else if (event.type === "ended") watched?.save();
+    else if (event.type === "closed") {
+      watched?.moveTo(event.position, event.duration);
+      this.#end();
+    } else if (watched?.item !== this.#item) {
+      // The episode before has nothing to say about the one that is being looked for
+    } else if (event.type === "initialized") this.#started();
     else if (event.type === "error") this.#fail(event.message);
     else if (event.type === "authFailure") void this.#renew();
-    else if (event.type === "ended") this.#save();
-    else if (event.type === "command") this.#obey(event.name, event.index);
-    else if (event.type === "subtitleStyle") {
-      void platform().preferences.setDouble(sizeKey, event.size);
-      if (event.color !== null) void platform().preferences.setInt(colorKey, event.color);
-    } else if (event.type === "closed") this.#end();
   }
 
-  #started(durationMs: number): void {
-    this.#durationMs = durationMs;
+  #started(): void {
     this.#options.started = true;
     this.#options.loading.value = false;
     if (!this.#item || !this.#options.recordHistory) return;
@@ -181,28 +181,28 @@ export class TitlePlayback {
 
   #fail(reason: string): void {
     this.#renewal?.abort();
+    this.#reason = reason;
     if (this.#mayGoOn && this.#hasOptions) {
-      const text = pick("Probando otra fuente…", "Trying another source…");
-      if (this.#isPlayerOpen) sendNativeStatus("switching", text, reason);
+      if (this.#watched) sendNativeStatus("switching", pick("Probando otra fuente…", "Trying another source…"), reason);
       void this.#options.advanceOption();
-    } else if (this.#isPlayerOpen) sendNativeStatus("failed", null, reason);
-    else this.#hasFailed.value = true;
+    } else if (this.#watched) sendNativeStatus("failed", null, reason);
+    else this.#failure.value = reason;
   }
 
   #giveUp(): void {
     const text = pick("Ninguna fuente se pudo reproducir", "No source could be played");
-    if (this.#isPlayerOpen) sendNativeStatus("failed", text);
-    else this.#hasFailed.value = true;
+    if (this.#watched) sendNativeStatus("failed", text, this.#reason);
+    else this.#failure.value = this.#reason ?? text;
   }
 
   /** The address has expired; the film goes on with a new one. */
   async #renew(): Promise<void> {
-    const option = this.#options.currentOption.value;
-    if (this.#renewal || !option || !this.#options.started || !this.#hasOptions) return;
+    const watched = this.#watched;
+    if (this.#renewal || !watched || !this.#options.started) return;
     const renewal = new AbortController();
     this.#renewal = renewal;
-    const renewed = await this.#options.reresolveOption(option, this.#item, renewal.signal).catch(() => null);
-    if (renewed?.url && !renewal.signal.aborted) {
+    const renewed = await this.#options.reresolveOption(watched.option, watched.item, renewal.signal).catch(() => null);
+    if (renewed?.url && !renewal.signal.aborted && this.#watched === watched) {
       await renewNativeSource(renewed.url, renewed.headers ?? new Map()).catch(() => "failed");
     }
     this.#renewal = null;
@@ -219,6 +219,14 @@ export class TitlePlayback {
     else if (command === "pickSource") {
       const option = options.value[index ?? -1];
       if (option) void this.#choose(option);
+    } else if (command === "previousEpisode") void this.#stepEpisode(-1);
+    else if (command === "nextEpisode") void this.#stepEpisode(1);
+    else if (command === "episodes") {
+      // They stand on the title's page
+      if (find("appStateController").isTv) void this.close();
+      else void this.#minimize();
+    } else if (command === "translate") {
+      void showNativeMessage(pick("Todavía no se pueden traducir los subtítulos", "Subtitles can't be translated yet"));
     }
   }
 
@@ -227,13 +235,51 @@ export class TitlePlayback {
     sendNativeStatus("switching", pick("Cambiando de fuente…", "Changing the source…"), option.label);
     await this.#options.loadPlayOption(option, false);
     const ledNowhere = attempt === this.#attempt && !this.#options.resolving.value;
-    if (ledNowhere && this.#isPlayerOpen && this.#hasOptions) this.#stay();
+    if (ledNowhere && this.#watched && this.#hasOptions) this.#stay(unplayableText());
   }
 
   /** What was chosen can't be played; what plays goes on. */
-  #stay(): void {
+  #stay(reason: string): void {
     sendNativeStatus("none");
-    void showNativeMessage(unplayable()).catch(() => {});
+    void showNativeMessage(reason).catch(() => {});
+  }
+
+  async #findSteps(item: ItemBox): Promise<void> {
+    const steps = await this.#episodes.stepsFrom(item).catch((error) => {
+      log(`Could not tell the neighbouring episodes: ${errorText(error)}`);
+      return noSteps;
+    });
+    if (this.#item !== item || this.#hasEnded) return;
+    this.#steps = steps;
+    if (this.#watched?.item === item) sendEpisodeSteps(steps.hasPrevious, steps.hasNext);
+  }
+
+  async #stepEpisode(step: -1 | 1): Promise<void> {
+    const item = this.#item;
+    if (!item || this.#isStepping) return;
+    this.#isStepping = true;
+    const episode = await this.#episodes.find(item, step).catch((error) => {
+      log(`Could not find the episode ${step === 1 ? "after" : "before"}: ${errorText(error)}`);
+      return null;
+    });
+    this.#isStepping = false;
+    if (this.#hasEnded || !this.#hasOptions) return;
+    if (!episode) {
+      const [spanish, english] = step === 1 ? ["siguiente", "next"] : ["anterior", "previous"];
+      void showNativeMessage(pick(`No hay un episodio ${spanish}`, `There is no ${english} episode`));
+      await resumeNativePlayer();
+      return;
+    }
+    this.#watched?.save();
+    this.#renewal?.abort();
+    this.#attempt++;
+    sendNativeStatus("switching", episodeShortLabel(episode), episode.title);
+    const { seriesItem } = this.#options;
+    this.#options.setNowPlaying(episode, { onPlayOption: this.#onPlayOption });
+    this.#options.seriesItem = seriesItem;
+    this.#options.requestPlayOptions();
+    await this.#prepare(episode);
+    if (!this.#hasEnded && this.#hasOptions) this.tryFrom(0);
   }
 
   async #minimize(): Promise<void> {
@@ -241,24 +287,16 @@ export class TitlePlayback {
     this.#isOver.value = true;
   }
 
-  #save(): void {
-    this.#savedAt = Date.now();
-    const duration = Math.floor(this.#durationMs / 1000);
-    if (!this.#item || duration < 1) return;
-    const seconds = Math.min(duration, Math.floor(this.#positionMs / 1000));
-    void find("persistentBox").saveProgress(progressItemId(this.#item), seconds, seconds / duration);
-  }
-
   #end(): void {
     if (this.#hasEnded) return;
     this.#hasEnded = true;
     if (current === this) current = null;
-    this.#save();
+    this.#watched?.save();
     this.#attempt++;
     this.#renewal?.abort();
     for (const stop of this.#stops.splice(0)) stop();
     if (this.#hasOptions) this.#options.cancelPlayOptions();
-    this.#isPlayerOpen = false;
+    this.#watched = null;
     this.#isOver.value = true;
     this.#closed.resolve();
   }

@@ -44,7 +44,8 @@ export class TitleDetailsController {
     this.#tabs = signal(new TabController(tabCountOf(item)));
 
     log(`itemArg--> ${item.title}`);
-    find("mediaOptionsController").setNowPlaying(item);
+    // After a reload this page may come back below the player, which has a title of its own
+    if (isFront.peek()) find("mediaOptionsController").setNowPlaying(item);
     // Those of the page below are no answer for this title; they come back with their page.
     this.#appState.titleServers = [];
     this.#appState.selectedServer = 0;

@@ -176,11 +176,11 @@ export class NativePlayer {
     this.#show("behind");
   }
 
+  /** Playing on, if it had to pause for what was in front or for an episode that isn't there. */
   bringToFront(): void {
     if (!this.#frame) return;
-    const wasBehind = this.#place.value === "behind";
     this.#show("full");
-    if (wasBehind) this.#goOn();
+    if (!this.#isAdShowing) this.#goOn();
   }
 
   showMessage(text: string): void {
@@ -243,7 +243,9 @@ export class NativePlayer {
 
   stepEpisode(direction: -1 | 1): void {
     const { hasPrevious, hasNext } = this.#episodeSteps.value;
-    if (direction < 0 ? hasPrevious : hasNext) this.ask(direction < 0 ? "previousEpisode" : "nextEpisode");
+    if (!(direction < 0 ? hasPrevious : hasNext)) return;
+    this.#interrupt();
+    this.ask(direction < 0 ? "previousEpisode" : "nextEpisode");
   }
 
   async translateSubtitles(language: string): Promise<void> {

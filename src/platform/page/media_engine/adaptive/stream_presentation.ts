@@ -182,13 +182,22 @@ export class StreamPresentation implements Presentation, StreamControls {
   }
 
   #configuration() {
-    const { drm, bufferSeconds } = this.#options;
+    const { drm, bufferSeconds, requests } = this.#options;
+    // The host's own streams tell all their times exactly. Guesses would shift the sound and load too much at seeks
+    const isExact = requests === null;
     const retries = { maxAttempts: 3, baseDelay: 500, connectionTimeout: 0, stallTimeout: 0 };
     const licences = drm?.licenceUrl ? { "com.widevine.alpha": drm.licenceUrl, "org.w3.clearkey": drm.licenceUrl } : {};
     return {
       textDisplayFactory: (_player: shaka.Player) => this.#cues,
-      manifest: { retryParameters: { ...retries, timeout: PLAYLIST_TIMEOUT_MS } },
-      streaming: { bufferingGoal: bufferSeconds, retryParameters: { ...retries, timeout: SEGMENT_TIMEOUT_MS } },
+      manifest: {
+        retryParameters: { ...retries, timeout: PLAYLIST_TIMEOUT_MS },
+        hls: { ignoreManifestTimestampsInSegmentsMode: isExact },
+      },
+      streaming: {
+        bufferingGoal: bufferSeconds,
+        retryParameters: { ...retries, timeout: SEGMENT_TIMEOUT_MS },
+        ...(isExact ? { inaccurateManifestTolerance: 0 } : {}),
+      },
       drm: drm?.clearKey ? { clearKeys: readClearKeys(drm.clearKey) } : { servers: licences },
     };
   }

@@ -15,7 +15,8 @@ export function CentreButtons() {
   const player = usePlayer();
   const { playback, scrubber, bars } = player;
   const phase = playback.phase.value;
-  if (bars.isLocked.value || phase === "failed" || player.status.value.phase !== "none") return null;
+  const isTaken = phase === "failed" || player.status.value.phase !== "none" || playback.needsTap.value;
+  if (bars.isLocked.value || isTaken) return null;
   const steps = player.episodeSteps.value;
   const hasEpisodes = player.launch.value?.hasEpisodes ?? false;
   const isPlaying = playback.isPlaying.value;

@@ -1,6 +1,8 @@
 import { type ComponentChildren, h } from "preact";
 
-const tag = /<(\/?)([a-z]+)([^>]*)>/gi;
+const tag = /<(\/?)([a-z]+)(?![a-z])([^<>]*)>/gi;
+/** Views within views can't be as deep as a text made to break them. */
+const deepestMark = 20;
 const entities: Readonly<Record<string, string>> = { amp: "&", lt: "<", gt: ">", quot: '"', nbsp: " ", apos: "'" };
 
 /** Only what subtitles may say about their looks becomes an element; every other tag is left out. */
@@ -20,6 +22,7 @@ export function subtitleMarkup(line: string): ComponentChildren {
     if (name === "br") top().children.push(<br />);
     if (!["i", "b", "u", "font"].includes(name)) continue;
     if (!found[1]) {
+      if (stack.length > deepestMark) continue;
       const color = /\bcolor\s*=\s*["']?(#[0-9a-f]{3,8}|[a-z]+)\b/i.exec(found[3]!)?.[1] ?? null;
       stack.push({ name, color, children: [] });
     } else if (stack.some((open) => open.name === name)) {

@@ -1,0 +1,65 @@
+import { type InfoMedia, isTorrentSource } from "../details/index.ts";
+import { platform } from "../platform/index.ts";
+import { find } from "../services/registry.ts";
+import { accentGradient, argbOf, pick } from "../ui_kit/index.ts";
+import {
+  buildLaunchRequest,
+  canPlayNatively,
+  dataSourceForOption,
+  type LaunchValues,
+  type NativePlayerLaunchRequest,
+  translateLanguages,
+  writeOptionFile,
+} from "./native/index.ts";
+
+const sizeKey = "tarvix5.subtitles.font_size";
+const colorKey = "tarvix5.subtitles.font_color";
+
+/** The message is for the viewer. */
+export class UnplayableOption extends Error {}
+
+/** What opens the native player with a way to play a title. Fails with an `UnplayableOption`. */
+export async function launchOfOption(
+  option: InfoMedia,
+  more: Partial<LaunchValues> & Pick<LaunchValues, "title" | "startPositionMs">,
+): Promise<NativePlayerLaunchRequest> {
+  if (isTorrentSource(option)) {
+    throw new UnplayableOption(pick("Los torrents todavía no se pueden reproducir.", "Torrents can't be played yet."));
+  }
+  const state = find("appStateController");
+  const { preferences } = platform();
+  const source = await dataSourceForOption(option, {
+    isTv: state.isTv,
+    qualityFirst: state.forcedQuality.value,
+    writeTempFile: writeOptionFile,
+  });
+  if (!canPlayNatively(source)) throw new UnplayableOption(unplayableText());
+  return buildLaunchRequest(source, {
+    accent: accentGradient().map(argbOf),
+    background: !state.isTv && state.backgroundAudio.value,
+    subtitleSize: await preferences.getDouble(sizeKey),
+    subtitleColor: await preferences.getInt(colorKey),
+    translateLanguages,
+    buffer: source.bufferingConfiguration,
+    managed: true,
+    artwork: option.image,
+    preferredAudioLanguages: [...(option.preferredAudioLanguages ?? [])],
+    rememberAudio: option.rememberAudio ?? false,
+    embeddedSubtitles: option.embeddedSubtitles ?? true,
+    ...more,
+  });
+}
+
+export function unplayableText(): string {
+  return pick(
+    "No fue posible cargar el video. Intenta con otra opción.",
+    "The video could not be loaded. Try another option.",
+  );
+}
+
+/** For the next launch. */
+export function saveSubtitleStyle({ size, color }: { readonly size: number; readonly color: number | null }): void {
+  const { preferences } = platform();
+  void preferences.setDouble(sizeKey, size);
+  if (color !== null) void preferences.setInt(colorKey, color);
+}
