@@ -1,9 +1,12 @@
-const styles = /<style\b[^<]*(?:(?!<\/style>)<[^<]*)*<\/style>/g;
-const drawings = /<svg\b[^<]*(?:(?!<\/svg>)<[^<]*)*<\/svg>/g;
-const scripts = /<script\b[^<]*(?:(?!<\/script>)<[^<]*)*<\/script>/g;
+import { replaceClosed } from "../../shared/replace_closed.ts";
+
+const styles = /<style\b[\s\S]*?<\/style>/g;
+const drawings = /<svg\b[\s\S]*?<\/svg>/g;
+const scripts = /<script\b[\s\S]*?<\/script>/g;
+const nothing = () => "";
 
 /** Leaves out what nobody looks for in a page's text. */
 export function stripPageHtml(text: string, removeScripts: boolean): string {
-  const stripped = text.replace(styles, "").replace(drawings, "");
-  return removeScripts ? stripped.replace(scripts, "") : stripped;
+  const stripped = replaceClosed(replaceClosed(text, "</style>", styles, nothing), "</svg>", drawings, nothing);
+  return removeScripts ? replaceClosed(stripped, "</script>", scripts, nothing) : stripped;
 }

@@ -1,3 +1,4 @@
+import { replaceClosed } from "../../shared/replace_closed.ts";
 import { cleanCueLines, splitSubtitleLines } from "./subtitle_text.ts";
 import { type ConvertedCue, writeConvertedCuesAsSrt } from "./write_srt.ts";
 
@@ -55,7 +56,7 @@ function parseAssTime(text: string | undefined): number | null {
 function convertAssText(text: string, isStyleItalic: boolean): string {
   const open: string[] = [];
   let hasItalicSwitch = false;
-  const tagged = text.replace(/\{[^}]*\}/g, (block) => {
+  const tagged = replaceClosed(text, "}", /\{[^}]*\}/g, (block) => {
     let tags = "";
     for (const [, tag, value] of block.matchAll(/\\([ib])([01])(?![0-9a-zA-Z])/g) as Iterable<string[]>) {
       if (tag === "i") hasItalicSwitch = true;

@@ -1,3 +1,4 @@
+import { replaceClosed } from "../../shared/replace_closed.ts";
 import { cleanCueLines, splitSubtitleLines } from "./subtitle_text.ts";
 import { type ConvertedCue, writeConvertedCuesAsSrt } from "./write_srt.ts";
 
@@ -38,15 +39,13 @@ function convertWords(words: string): string {
   let isAllItalic = false;
   const lines = words.split("|").map((part) => {
     let isItalic = isAllItalic;
-    let line = part
-      .replace(/\{([a-zA-Z]):([^}]*)\}/g, (_, key: string, value: string) => {
-        if (/y/i.test(key) && /i/i.test(value)) {
-          isItalic = true;
-          if (key === "Y") isAllItalic = true;
-        }
-        return "";
-      })
-      .trim();
+    let line = replaceClosed(part, "}", /\{([a-zA-Z]):([^}]*)\}/g, (_, key = "", value = "") => {
+      if (/y/i.test(key) && /i/i.test(value)) {
+        isItalic = true;
+        if (key === "Y") isAllItalic = true;
+      }
+      return "";
+    }).trim();
     if (line.startsWith("/")) {
       isItalic = true;
       line = line.slice(1).trim();

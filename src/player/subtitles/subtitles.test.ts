@@ -38,6 +38,11 @@ test.each([
     [[1, 1000, 2500, "<i><b>Hello, world", "you</b></i>"]],
   ],
   [
+    "ASS: braces without an end",
+    ass(`0,0:00:01.00,0:00:02.00,,,0,0,0,,{\\b1}a${"{".repeat(1_000_000)}`),
+    [[1, 1000, 2000, `<b>a${"{".repeat(1_000_000)}</b>`]],
+  ],
+  [
     "ASS: drawings, and an end before the start",
     ass(
       "0,0:00:09.00,0:00:10.00,,,0,0,0,,{\\p1}m 0 0",
