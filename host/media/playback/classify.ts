@@ -19,6 +19,9 @@ const MEDIA_SIGNATURES: [offset: number, bytes: string][] = [
   [188, "\x47"],
 ];
 
+/** A comment ends at its first "-->" and nowhere else: with a choice, many comments would take forever. */
+const manifestStart = /^(<\?xml[^>]*>\s*)?(<!--((?!-->)[\s\S])*-->\s*)*<MPD[\s>]/;
+
 /** What the beginning of a file shows it to be: a playlist for the adaptive player, a medium, or neither. */
 export function classify(start: Buffer): MediaInfo | "medium" | "other" {
   const text = start
@@ -30,7 +33,7 @@ export function classify(start: Buffer): MediaInfo | "medium" | "other" {
     const live = text.includes("#EXTINF") && !text.includes("#EXT-X-ENDLIST") && start.length < CLASSIFIED_BYTES;
     return { ...adaptive, container: "hls", live };
   }
-  if (/^(<\?xml[^>]*>\s*)?(<!--[\s\S]*?-->\s*)*<MPD[\s>]/.test(text)) {
+  if (manifestStart.test(text)) {
     return { ...adaptive, container: "dash", live: /<MPD[^>]*\stype\s*=\s*["']dynamic/.test(text) };
   }
   const latin = start.toString("latin1", 0, 256);
