@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
@@ -38,6 +38,15 @@ test("a host that runs is used again; one that was killed is not in the way", as
   await expect.poll(next.output, { timeout: 30_000 }).toMatch(/http:\S+key=\S+/);
   next.child.kill("SIGTERM");
   expect(await next.ended).toBe(0);
+});
+
+test.skipIf(process.platform === "win32")("a new data folder is closed to other users", async () => {
+  const fresh = join(folder, "fresh");
+  const started = start("--port", "0", "--data", fresh);
+  await expect.poll(started.output, { timeout: 30_000 }).toMatch(/http:\S+key=\S+/);
+  expect((await stat(fresh)).mode & 0o077).toBe(0);
+  started.child.kill("SIGTERM");
+  expect(await started.ended).toBe(0);
 });
 
 test("an installed update runs in place of this version, unless it fails to start", async () => {

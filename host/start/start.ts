@@ -1,3 +1,4 @@
+import { mkdirSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { installedVersion } from "../channels/update/installed_version.ts";
@@ -46,6 +47,8 @@ async function start(): Promise<void> {
     log("The installed update does not start; this version runs instead.");
   }
 
+  // Before anybody else makes it: what was watched is nobody's business on this machine.
+  mkdirSync(dataFolder, { recursive: true, mode: 0o700 });
   await buildPageIfNeeded(() => console.log("Building the page…"));
   const missing = standInNames(...sources);
   const [sample, { startHost, closeOnSignals }] = await Promise.all([
