@@ -2,6 +2,8 @@ import type { ByteReader } from "../byte_reader.ts";
 
 const MAX_MOOV_BYTES = 64 * 1024 * 1024;
 const MAX_TOP_BOXES = 64;
+/** No real box holds more; a made-up one could hold millions, and fill the memory. */
+const MAX_INNER_BOXES = 1000;
 
 /** A part of an MP4: where its content begins and ends. */
 export type Box = { type: string; start: number; end: number };
@@ -34,7 +36,7 @@ export function find(moov: Buffer, parent: Pick<Box, "start" | "end">, ...path: 
 
 export function boxes(moov: Buffer, parent: Pick<Box, "start" | "end">): Box[] {
   const found: Box[] = [];
-  for (let at = parent.start; at + 8 <= parent.end; ) {
+  for (let at = parent.start; at + 8 <= parent.end && found.length < MAX_INNER_BOXES; ) {
     const size = moov.readUInt32BE(at);
     if (size < 8) break;
     found.push({ type: moov.toString("latin1", at + 4, at + 8), start: at + 8, end: Math.min(at + size, parent.end) });

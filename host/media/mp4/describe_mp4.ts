@@ -11,8 +11,16 @@ const AAC = 0x40;
  * once, without a process to look into it. Null for everything else.
  */
 export async function describePlainMp4(read: ByteReader): Promise<MediaInfo | null> {
-  const moov = await readMoov(read).catch(() => null);
-  if (moov === null) return null;
+  try {
+    const moov = await readMoov(read);
+    return moov && describe(moov);
+  } catch {
+    // Nothing came, or boxes are shorter than what they should hold.
+    return null;
+  }
+}
+
+function describe(moov: Buffer): MediaInfo | null {
   const whole = { start: 0, end: moov.length };
   const header = find(moov, whole, "mvhd");
   if (header === null || find(moov, whole, "mvex") !== null) return null;
