@@ -89,7 +89,7 @@ export class Relay {
     });
     const status = answer.statusCode ?? 502;
     try {
-      if (status === 206) this.#keepLength(source, totalLength(answer.headers["content-range"]));
+      if (status === 206 || status === 416) this.#keepLength(source, totalLength(answer.headers["content-range"]));
     } catch (error) {
       answer.destroy();
       throw error;

@@ -56,6 +56,8 @@ class VideoElementEngine implements MediaEngine {
   #isRefusalTold = false;
   /** In seconds: the last position before the end, reached or sought. */
   #lastSeenAt = 0;
+  /** In seconds, as the medium told it at first; the browser shortens it to what it got. */
+  #toldLength = 0;
 
   constructor(options: MediaEngineOptions) {
     const { video, volume, listener } = options;
@@ -238,6 +240,7 @@ class VideoElementEngine implements MediaEngine {
     this.#setBuffering(true);
     await medium.open(startMs);
     if (this.#medium !== medium) throw new Superseded();
+    this.#toldLength = this.video.duration;
     const targetMs = this.#openingAtMs ?? startMs;
     this.#openingAtMs = null;
     if (targetMs !== startMs) this.seek(targetMs);
@@ -353,8 +356,10 @@ class VideoElementEngine implements MediaEngine {
   /** To the browser a file that breaks off has just ended. */
   async #end(): Promise<void> {
     const medium = this.#medium;
-    const isCut = this.video.duration - this.#lastSeenAt > LARGEST_GAP_AT_END;
-    const error = (await medium?.fault()) ?? (isCut ? new MediaError("damaged") : null);
+    // What went wrong on the way is no matter to who has seen the end
+    const missing = this.#toldLength - this.#lastSeenAt;
+    const isCut = Number.isFinite(missing) ? missing > LARGEST_GAP_AT_END : null;
+    const error = isCut === false ? null : ((await medium?.fault()) ?? (isCut ? new MediaError("damaged") : null));
     if (this.#medium !== medium) return;
     if (error) this.#break(error);
     else this.#listener.ended?.();

@@ -21,7 +21,8 @@ export function relayRequests(
   const addresses = new Map<string, string>();
 
   networking.registerRequestFilter(async (type, request) => {
-    const address = request.uris[0]!;
+    // A request that is repeated after a failure comes with the address that it was given here
+    const address = addresses.get(request.uris[0]!) ?? request.uris[0]!;
     if (/^(data|blob):/i.test(address)) return;
     const isLicence = type === licenceType;
     const isWeb = /^https?:/i.test(address);

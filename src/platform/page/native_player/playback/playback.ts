@@ -239,6 +239,8 @@ export class Playback {
       this.#medium.value = medium;
       this.#phase.value = "ready";
       if (this.#isPlaying.value) await this.play();
+      // It may take long until something plays
+      if (load !== this.#load || this.#phase.value === "failed") return;
       this.#listener.initialized(medium);
       await this.refreshTracks();
     } catch (error) {
