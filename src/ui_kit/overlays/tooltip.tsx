@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
+import { inputMode } from "../focus/input_mode.ts";
 import { px, zoomOf } from "../layout/pixels.ts";
 import "./tooltip.css";
 
@@ -17,7 +18,9 @@ export function TooltipView() {
     };
     const reached = (event: Event) => {
       hide();
-      if ("pointerType" in event && event.pointerType !== "mouse") return;
+      // A tap gives the focus too, and nothing would take the tooltip away again.
+      const isHovered = "pointerType" in event && event.pointerType === "mouse";
+      if (!isHovered && (event.type !== "focusin" || inputMode.value !== "keys")) return;
       const target = event.target instanceof Element ? event.target.closest<HTMLElement>("[data-tooltip]") : null;
       if (target) timer = setTimeout(() => target.isConnected && setControl(target), hoverMs);
     };
