@@ -8,7 +8,6 @@ import {
   dataSourceForOption,
   type LaunchValues,
   type NativePlayerLaunchRequest,
-  translateLanguages,
   writeOptionFile,
 } from "./native/index.ts";
 
@@ -39,7 +38,8 @@ export async function launchOfOption(
     background: !state.isTv && state.backgroundAudio.value,
     subtitleSize: await preferences.getDouble(sizeKey),
     subtitleColor: await preferences.getInt(colorKey),
-    translateLanguages,
+    // Nobody translates yet
+    translateLanguages: [],
     buffer: source.bufferingConfiguration,
     managed: true,
     artwork: option.image,

@@ -225,8 +225,6 @@ export class TitlePlayback {
       // They stand on the title's page
       if (find("appStateController").isTv) void this.close();
       else void this.#minimize();
-    } else if (command === "translate") {
-      void showNativeMessage(pick("Todavía no se pueden traducir los subtítulos", "Subtitles can't be translated yet"));
     }
   }
 

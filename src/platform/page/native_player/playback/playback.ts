@@ -240,7 +240,7 @@ export class Playback {
       this.#phase.value = "ready";
       if (this.#isPlaying.value) await this.play();
       // It may take long until something plays
-      if (load !== this.#load || this.#phase.value === "failed") return;
+      if (load !== this.#load || this.#error.value !== null) return;
       this.#listener.initialized(medium);
       await this.refreshTracks();
     } catch (error) {

@@ -47,7 +47,9 @@ export function Panel() {
       opener.current = ownerDocument.activeElement as HTMLElement | null;
       void playback.refreshTracks();
     }
-    const first = element.querySelector<HTMLElement>("[data-autofocus]");
+    const first = ["[data-autofocus]", ".panel__body button", "button"]
+      .map((place) => element.querySelector<HTMLElement>(place))
+      .find(Boolean);
     first?.focus({ preventScroll: true });
     first?.scrollIntoView({ block: "center" });
     ownerDocument.documentElement.style.setProperty("--panel-height", `${element.offsetHeight}px`);

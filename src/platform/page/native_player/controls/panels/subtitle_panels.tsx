@@ -21,7 +21,8 @@ export function SubtitlesPanel() {
     if (await subtitles.select(track)) return;
     player.showMessage(pick("No se encontraron subtítulos válidos.", "No valid subtitles were found."));
   };
-  const canTranslate = selected !== null && typeof selected.source === "object";
+  const languages = player.launch.value?.translateLanguages ?? [];
+  const canTranslate = languages.length > 0 && typeof selected?.source === "object";
   return (
     <>
       <Choices
@@ -56,7 +57,6 @@ export function SubtitleStylePanel() {
         label={pick("Tamaño", "Size")}
         value={String(Math.round(size))}
         step={(by) => player.setSubtitleStyle({ size: size + by * 2 })}
-        isFirst
       />
       <div class="subtitle-style__row">
         <span>Color</span>
@@ -105,12 +105,11 @@ interface StepperProps {
   readonly label: string;
   readonly value: string;
   readonly step: (by: -1 | 1) => void;
-  readonly isFirst?: boolean;
 }
 
-function Stepper({ label, value, step, isFirst }: StepperProps) {
+function Stepper({ label, value, step }: StepperProps) {
   return (
-    <div class="subtitle-style__row" data-first={isFirst}>
+    <div class="subtitle-style__row">
       <span>{label}</span>
       <div class="stepper">
         <IconButton icon={RemoveIcon} size={18} label={`${label} −`} press={() => step(-1)} />
