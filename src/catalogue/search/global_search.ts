@@ -1,4 +1,4 @@
-import { computed, type ReadonlySignal, signal } from "@preact/signals";
+import { type ReadonlySignal, signal } from "@preact/signals";
 import { find } from "../../services/registry.ts";
 import type { CatalogueSite } from "../../shared/items/index.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
@@ -31,7 +31,6 @@ export class GlobalSearch {
 
   /** Null while nothing is searched for. */
   readonly state: ReadonlySignal<GlobalSearchState | null> = this.#state;
-  readonly isRunning: ReadonlySignal<boolean> = computed(() => (this.#state.value?.waiting.length ?? 0) > 0);
 
   async search(text: string): Promise<void> {
     if (!text.trim()) return;

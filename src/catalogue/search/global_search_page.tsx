@@ -1,10 +1,8 @@
-import { useSignal } from "@preact/signals";
-import { useEffect, useState } from "preact/hooks";
+import { useState } from "preact/hooks";
 import {
   EmptyState,
   ErrorIcon,
   MediaGrid,
-  PageScaffold,
   PillButton,
   ProgressRing,
   pick,
@@ -12,40 +10,22 @@ import {
   SearchIcon,
 } from "../../ui_kit/index.ts";
 import { GlobalSearch, type GlobalSearchState, searchedSites } from "./global_search.ts";
-import { PopularSearches, SearchBar } from "./search_bar.tsx";
+import { SearchScaffold } from "./search_scaffold.tsx";
 import "./global_search_page.css";
 
 /** Searches one title in every site. */
 export function GlobalSearchPage() {
   const [search] = useState(() => new GlobalSearch());
-  const text = useSignal("");
-  useEffect(() => () => search.clear(), [search]);
-  useEffect(() => {
-    if (!text.value) search.clear();
-  }, [text.value, search]);
-  const start = (term: string) => {
-    text.value = term;
-    void search.search(term);
-  };
   const state = search.state.value;
   const count = searchedSites().length;
   return (
-    <PageScaffold
-      scrolls
-      appBar={
-        <SearchBar
-          text={text}
-          placeholder={pick(`Buscar en ${count} sitios`, `Search ${count} sites`)}
-          onSearch={start}
-        />
-      }
+    <SearchScaffold
+      search={search}
+      placeholder={pick(`Buscar en ${count} sitios`, `Search ${count} sites`)}
+      siteId={null}
     >
-      {state ? (
-        <Results state={state} onRetry={() => void search.retryFailed()} />
-      ) : (
-        <PopularSearches siteId={null} onChoose={start} />
-      )}
-    </PageScaffold>
+      {state && <Results state={state} onRetry={() => void search.retryFailed()} />}
+    </SearchScaffold>
   );
 }
 

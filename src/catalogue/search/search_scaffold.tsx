@@ -1,0 +1,45 @@
+import { useSignal } from "@preact/signals";
+import type { ComponentChildren } from "preact";
+import { useEffect } from "preact/hooks";
+import { PageScaffold } from "../../ui_kit/index.ts";
+import { PopularSearches, SearchBar } from "./search_bar.tsx";
+
+interface SearchScaffoldProps {
+  readonly search: { search(text: string): Promise<void>; clear(): void };
+  readonly placeholder: string;
+  /** Whose popular searches are offered before the first search; null for all sites. */
+  readonly siteId: string | null;
+  /** Above the popular searches. */
+  readonly offer?: ComponentChildren;
+  /** The outcome scrolls by itself. */
+  readonly hasOwnScrolling?: boolean;
+  /** What was found; null while nothing is searched for. */
+  readonly children: ComponentChildren | null;
+}
+
+/** A page with a search field, which takes the focus. Without a text nothing is searched for. */
+export function SearchScaffold(props: SearchScaffoldProps) {
+  const { search, placeholder, siteId, offer, hasOwnScrolling, children } = props;
+  const text = useSignal("");
+  useEffect(() => () => search.clear(), [search]);
+  useEffect(() => {
+    if (!text.value) search.clear();
+  }, [text.value, search]);
+  const start = (term: string) => {
+    text.value = term;
+    void search.search(term);
+  };
+  return (
+    <PageScaffold
+      scrolls={!children || !hasOwnScrolling}
+      appBar={<SearchBar text={text} placeholder={placeholder} onSearch={start} />}
+    >
+      {children ?? (
+        <>
+          {offer}
+          <PopularSearches siteId={siteId} onChoose={start} />
+        </>
+      )}
+    </PageScaffold>
+  );
+}
