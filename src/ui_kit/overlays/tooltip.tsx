@@ -18,8 +18,9 @@ export function TooltipView() {
     };
     const reached = (event: Event) => {
       hide();
-      // A tap gives the focus too, and nothing would take the tooltip away again.
-      const isHovered = "pointerType" in event && event.pointerType === "mouse";
+      // A tap gives the focus too, and browsers send a mouse after it; nothing would take the tooltip away again.
+      const isMouse = "pointerType" in event && event.pointerType === "mouse";
+      const isHovered = isMouse && matchMedia("(hover: hover)").matches;
       if (!isHovered && (event.type !== "focusin" || inputMode.value !== "keys")) return;
       const target = event.target instanceof Element ? event.target.closest<HTMLElement>("[data-tooltip]") : null;
       if (target) timer = setTimeout(() => target.isConnected && setControl(target), hoverMs);
