@@ -1,5 +1,19 @@
 import type { PageHistory } from "../history.ts";
 
+/** Answers whether a move by the user was for it. */
+type Taker = () => boolean;
+
+let taker: Taker | null = null;
+let isOwnMove = false;
+
+/** Hears of the user's moves before the application does, until the signal. */
+export function takeMoves(take: Taker, signal: AbortSignal): void {
+  taker = take;
+  signal.addEventListener("abort", () => {
+    if (taker === take) taker = null;
+  });
+}
+
 export function createBrowserHistory(): PageHistory {
   return {
     get state() {
@@ -10,9 +24,16 @@ export function createBrowserHistory(): PageHistory {
     },
     push: (state, path) => history.pushState(state, "", path),
     replace: (state, path) => history.replaceState(state, "", path),
-    go: (steps) => history.go(steps),
+    go(steps) {
+      isOwnMove = true;
+      history.go(steps);
+    },
     onTraverse(listener) {
-      const hear = (event: PopStateEvent) => listener(event.state);
+      const hear = (event: PopStateEvent) => {
+        const isTaken = !isOwnMove && taker?.();
+        isOwnMove = false;
+        if (!isTaken) listener(event.state);
+      };
       addEventListener("popstate", hear);
       return () => removeEventListener("popstate", hear);
     },

@@ -1,3 +1,5 @@
+import { takeMoves } from "../../browser_history.ts";
+
 export type BackButtonOptions = { isWanted(): boolean; goBack(): void; signal: AbortSignal };
 
 /**
@@ -6,19 +8,14 @@ export type BackButtonOptions = { isWanted(): boolean; goBack(): void; signal: A
  */
 export function hearBackButton({ isWanted, goBack, signal }: BackButtonOptions): void {
   let isReturning = false;
-  addEventListener(
-    "popstate",
-    (event) => {
-      if (isReturning) {
-        isReturning = false;
-        event.stopImmediatePropagation();
-        goBack();
-      } else if (isWanted()) {
-        isReturning = true;
-        event.stopImmediatePropagation();
-        history.forward();
-      }
-    },
-    { capture: true, signal },
-  );
+  takeMoves(() => {
+    if (isReturning) {
+      isReturning = false;
+      goBack();
+      return true;
+    }
+    isReturning = isWanted();
+    if (isReturning) history.forward();
+    return isReturning;
+  }, signal);
 }
