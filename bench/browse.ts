@@ -1,11 +1,5 @@
-import { mkdtemp, rm } from "node:fs/promises";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { chromium, type Page } from "playwright-core";
-import { buildPageIfNeeded } from "../host/start/page_build.ts";
-import { startSampleWorld } from "../host/start/sample_world.ts";
-import { provideChromium } from "../tests/chromium.ts";
-import { launchHost } from "../tests/host_process.ts";
+import type { Page } from "playwright-core";
+import { withApplication } from "./application.ts";
 import { median } from "./median.ts";
 import type { Measurement } from "./run.ts";
 
@@ -20,24 +14,17 @@ const firstLookMs = 2000;
 
 /** What a viewer waits for: the first load, the first posters, and the answers to taps on a filter and on a poster. */
 export async function run(): Promise<Measurement[]> {
-  await buildPageIfNeeded(() => console.log("Building the page…"));
-  const folder = await mkdtemp(join(tmpdir(), "lumora-bench-"));
-  const sample = await startSampleWorld(join(folder, "sample"), console.error);
-  const host = await launchHost(folder, {
-    settings: { ...sample.settings, downloadFolder: join(folder, "downloads") },
-  });
-  const browser = await chromium.launch({ executablePath: provideChromium() });
   const layouts: number[] = [];
   const posters: number[] = [];
   const filters: number[] = [];
   const titles: number[] = [];
   let scriptBytes = 0;
-  try {
+  await withApplication({}, async (browser, address) => {
     for (let opening = 0; opening < openings; opening++) {
       // A new user each time, with nothing in the browser's cache.
       const page = await browser.newPage();
       const loadedScripts = await followScripts(page);
-      await page.goto(host.address);
+      await page.goto(address);
       layouts.push(await timeOf(page, ".main-scaffold"));
       scriptBytes = loadedScripts();
       posters.push(await timeOf(page, ".poster-card img"));
@@ -47,12 +34,7 @@ export async function run(): Promise<Measurement[]> {
       titles.push(await page.evaluate(timeOfTitle));
       await page.close();
     }
-  } finally {
-    await browser.close();
-    await host.stop();
-    sample.close();
-    await rm(folder, { recursive: true, force: true });
-  }
+  });
   return [
     {
       name: "compressed script of the main layout against the allowed size",

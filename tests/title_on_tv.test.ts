@@ -1,25 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { startApp } from "./harness.ts";
-
-const focusedKey = (page: Page) =>
-  page.evaluate(() => (document.activeElement as HTMLElement).closest<HTMLElement>("[data-key]")?.dataset.key ?? "");
-
-/** Waits for the focus to arrive. */
-const expectFocus = (page: Page, key: string | RegExp) =>
-  expect.poll(() => focusedKey(page)).toMatch(typeof key === "string" ? new RegExp(`^${key}$`) : key);
-
-async function press(page: Page, key: string, arrivesAt: string | RegExp) {
-  await page.keyboard.press(key);
-  await expectFocus(page, arrivesAt);
-}
-
-async function pressUntil(page: Page, key: string, wanted: RegExp) {
-  for (let presses = 0; !wanted.test(await focusedKey(page)); presses++) {
-    if (presses === 12) throw new Error(`${key} doesn't lead to ${wanted}`);
-    await page.keyboard.press(key);
-  }
-}
+import { expectFocus, focusedKey, press, pressUntil } from "./remote_control.ts";
 
 /** From the main screen to a title's page. */
 async function findTitle(page: Page, name: string) {

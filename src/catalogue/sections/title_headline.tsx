@@ -1,7 +1,9 @@
 import { itemExtras } from "../../shared/items/index.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
-import { AppImage, MediaInfoRow } from "../../ui_kit/index.ts";
+import { AppImage, MediaInfoRow, pictureSide } from "../../ui_kit/index.ts";
 import "./title_headline.css";
+
+const logoSize = { width: 280, height: 84 };
 
 interface TitleHeadlineProps {
   readonly item: ItemBox;
@@ -21,6 +23,8 @@ export function TitleHeadline({ item, hasLogo = true }: TitleHeadlineProps) {
           class="title-headline__logo"
           src={logo}
           fit="contain"
+          decodeWidth={pictureSide(logoSize.width)}
+          decodeHeight={pictureSide(logoSize.height)}
           placeholder={null}
           errorView={name}
         />

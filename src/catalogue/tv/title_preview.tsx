@@ -2,11 +2,12 @@ import type { ReadonlySignal } from "@preact/signals";
 import { useEffect, useState } from "preact/hooks";
 import { tmdbImageUrl } from "../../shared/items/index.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
-import { AppImage } from "../../ui_kit/index.ts";
+import { AppImage, pictureSide } from "../../ui_kit/index.ts";
 import { TitleHeadline } from "../sections/title_headline.tsx";
 import "./title_preview.css";
 
 const changeMs = 500;
+const pictureWidth = 640;
 
 /** Large and calm, so that a title can be judged from the sofa before its page is opened. */
 export function TitlePreview({ item }: { readonly item: ReadonlySignal<ItemBox | null> }) {
@@ -43,6 +44,7 @@ function Pictures({ path }: { readonly path: string | null }) {
               class="title-preview__picture"
               style={index < layers.length - 1 ? { opacity: 0 } : undefined}
               src={tmdbImageUrl(layer, "w1280")}
+              decodeWidth={pictureSide(pictureWidth)}
               errorView={null}
             />
           ),

@@ -30,13 +30,8 @@ function Providers() {
   const controller = find("tvHomeController");
   const currentId = find("appStateController").currentSite.value?.id;
   return (
-    <div class="tv-home__bar">
-      <div
-        class="tv-home__providers"
-        role="radiogroup"
-        aria-label={pick("Sitios", "Sites")}
-        data-focus-group="selected"
-      >
+    <div class="tv-home__bar" data-focus-group="selected">
+      <div class="tv-home__providers" role="radiogroup" aria-label={pick("Sitios", "Sites")}>
         {controller.providers.value.map((site) => (
           <FocusTile
             key={site.id}

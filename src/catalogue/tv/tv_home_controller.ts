@@ -11,7 +11,7 @@ declare module "../../services/registry.ts" {
 }
 
 /** The focus has to rest on a title before the large picture changes. */
-const restMs = 180;
+const restMs = 250;
 
 /** The home page of a TV: the providers, their catalogue, and the title that shows large. */
 export class TvHomeController extends HomeController {

@@ -101,6 +101,7 @@ function Actions({ details }: TitleDetailsProps) {
         isOn={isFavorite}
         label={isFavorite ? pick("En favoritos", "In favorites") : pick("Añadir a favoritos", "Add to favorites")}
         viewKey="favorite"
+        autofocus={details.routeItem.type !== "movie"}
         onTap={() => void details.toggleFavorite()}
       />
     </div>

@@ -100,7 +100,8 @@ function GridView(props: MediaGridProps & { readonly items: readonly ItemBox[] }
       aria-busy={isLoading || undefined}
       style={size}
       onFocusCapture={(event) => {
-        const index = items.findIndex(({ id }) => id === (event.target as HTMLElement).dataset.key);
+        const { key } = (event.target as HTMLElement).dataset;
+        const index = key === "all" ? items.length : items.findIndex(({ id }) => id === key);
         if (index < 0) return;
         lastFocused.set(place, index);
         setFocusedIndex(index);

@@ -41,9 +41,13 @@ export function scrollIntoMiddle(element: Element, axis: "both" | "horizontal" =
   }
 }
 
-/** Scrolls on when there is no control that way. False when there is nothing more to see. */
+/**
+ * Scrolls on when there is no control that way. False when there is nothing more to see. What is still moving to the
+ * focus gets there first: on its way more controls may appear.
+ */
 export function scrollFurther(from: Element, direction: Direction): boolean {
   for (const scroller of scrollersAround(from)) {
+    if (movements.has(scroller)) return true;
     const step = { up: [0, -0.6], down: [0, 0.6], left: [-0.6, 0], right: [0.6, 0] }[direction] as [number, number];
     const left = within(
       scroller.scrollLeft + step[0] * scroller.clientWidth,

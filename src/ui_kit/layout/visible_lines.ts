@@ -30,10 +30,10 @@ export function useVisibleLines(
   const look = useCallback(() => {
     const element = list.current;
     if (!element || count === 0) return setRange(none);
-    const { left, top } = element.getBoundingClientRect();
+    const { left, top, bottom } = element.getBoundingClientRect();
     const zoom = zoomOf(element);
-    // Rows further down the page wait until they come near.
-    isFar.current = axis === "horizontal" && (top > innerHeight + 400 * zoom || top < -900 * zoom);
+    // What stands further down the page waits until it comes near.
+    isFar.current = top > innerHeight + 400 * zoom || bottom < -900 * zoom;
     if (isFar.current) return;
     const frame = visibleFrame(element);
     const [start, end] =
@@ -55,17 +55,24 @@ export function useVisibleLines(
         look();
       });
     };
+    let late: ReturnType<typeof setTimeout> | undefined;
+    const lookLate = () => {
+      late = undefined;
+      look();
+    };
     const sizes = new ResizeObserver(soon);
     for (let above: HTMLElement | null = element; above; above = above.parentElement) sizes.observe(above);
     // Scrolling doesn't bubble, but it can be caught on its way down.
     const scrolled = ({ target }: Event) => {
       if (!(target instanceof Node && target.contains(element))) return;
-      // A row that is there already only changes with its own scrolling.
-      if (axis === "vertical" || isFar.current || target === element.parentElement) look();
+      // It can wait until the frame is drawn, and a row that is there already only changes with its own scrolling.
+      if (isFar.current) late ??= setTimeout(lookLate);
+      else if (axis === "vertical" || target === element.parentElement) look();
     };
     document.addEventListener("scroll", scrolled, { capture: true, passive: true });
     return () => {
       cancelAnimationFrame(frame);
+      clearTimeout(late);
       sizes.disconnect();
       document.removeEventListener("scroll", scrolled, true);
     };

@@ -1,0 +1,22 @@
+import type { Page } from "playwright-core";
+import { expect } from "vitest";
+
+/** Name of the control with the focus, or of the view around it. */
+export const focusedKey = (page: Page) =>
+  page.evaluate(() => (document.activeElement as HTMLElement).closest<HTMLElement>("[data-key]")?.dataset.key ?? "");
+
+/** Waits for the focus to arrive. */
+export const expectFocus = (page: Page, key: string | RegExp) =>
+  expect.poll(() => focusedKey(page)).toMatch(typeof key === "string" ? new RegExp(`^${key}$`) : key);
+
+export async function press(page: Page, key: string, arrivesAt: string | RegExp) {
+  await page.keyboard.press(key);
+  await expectFocus(page, arrivesAt);
+}
+
+export async function pressUntil(page: Page, key: string, wanted: RegExp) {
+  for (let presses = 0; !wanted.test(await focusedKey(page)); presses++) {
+    if (presses === 12) throw new Error(`${key} doesn't lead to ${wanted}`);
+    await page.keyboard.press(key);
+  }
+}
