@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "preact/hooks";
 import { tmdbImageUrl } from "../../shared/items/index.ts";
 import type { ItemBox, SectionSite } from "../../shared/messages/index.ts";
-import { AppImage, NextIcon, openItem, PreviousIcon } from "../../ui_kit/index.ts";
+import { AppImage, openItem, RowPager } from "../../ui_kit/index.ts";
 import { TitleHeadline } from "./title_headline.tsx";
 import "./spotlight.css";
 
@@ -33,21 +33,7 @@ export function Spotlight({ items, label }: SpotlightProps) {
           <Slide key={item.id} item={item} isFirst={index === 0} />
         ))}
       </div>
-      {[-1, 1].map((direction) => {
-        const ArrowIcon = direction < 0 ? PreviousIcon : NextIcon;
-        return (
-          <button
-            key={direction}
-            type="button"
-            class="spotlight__arrow"
-            tabIndex={-1}
-            aria-hidden="true"
-            onClick={() => turn(direction)}
-          >
-            <ArrowIcon size={28} />
-          </button>
-        );
-      })}
+      <RowPager scroller={row} turn={turn} />
     </div>
   );
 }

@@ -3,7 +3,7 @@ import type { CSSProperties, VNode } from "preact";
 import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import { scrollSmoothly } from "../focus/scrolling.ts";
-import { NextIcon, PreviousIcon } from "../icons.ts";
+import { NextIcon } from "../icons.ts";
 import { useKeptScroll, usePlaceKey } from "../layout/page_place.tsx";
 import { px } from "../layout/pixels.ts";
 import { useVisibleLines } from "../layout/visible_lines.ts";
@@ -12,6 +12,7 @@ import { MediaListCard } from "./media_list_card.tsx";
 import { openItem } from "./open_item.ts";
 import { PosterCard, PosterCardSkeleton } from "./poster_card.tsx";
 import { posterHeightFor } from "./poster_size.ts";
+import { RowPager } from "./row_pager.tsx";
 import { gridTiles, rowTiles, type Tiles } from "./tiles.ts";
 import "./media_grid.css";
 
@@ -128,7 +129,7 @@ function GridView(props: MediaGridProps & { readonly items: readonly ItemBox[] }
       >
         {content}
       </div>
-      {isRow && <RowPager scroller={scroller} />}
+      {isRow && <RowPager scroller={scroller} turn={(direction) => turnPage(scroller.current!, direction)} />}
     </div>
   );
 }
@@ -215,20 +216,7 @@ function useWidth(list: { readonly current: HTMLElement | null }, isWanted: bool
   return width;
 }
 
-/** For the mouse: one screen further. */
-function RowPager({ scroller }: { scroller: { readonly current: HTMLElement | null } }) {
-  const page = (direction: number) => {
-    const row = scroller.current!;
-    scrollSmoothly(row, row.scrollLeft + direction * row.clientWidth * 0.8, 0);
-  };
-  return (
-    <>
-      <button type="button" class="media-grid__pager" tabIndex={-1} aria-hidden="true" onClick={() => page(-1)}>
-        <PreviousIcon size={28} />
-      </button>
-      <button type="button" class="media-grid__pager" tabIndex={-1} aria-hidden="true" onClick={() => page(1)}>
-        <NextIcon size={28} />
-      </button>
-    </>
-  );
+/** A screen further, less what helps to find the place again. */
+function turnPage(row: HTMLElement, direction: number): void {
+  scrollSmoothly(row, row.scrollLeft + direction * row.clientWidth * 0.8, 0);
 }
