@@ -9,7 +9,6 @@ export { PagedContent, type PagedContentOptions, type PagedState } from "./cards
 export { PosterCard, type PosterCardProps, PosterCardSkeleton } from "./cards/poster_card.tsx";
 export { posterCardHeight, posterCardWidth, setPosterCardWidth } from "./cards/poster_size.ts";
 export { RowPager } from "./cards/row_pager.tsx";
-export { RowPager } from "./cards/row_pager.tsx";
 export { ActionButton } from "./controls/action_button.tsx";
 export * from "./controls/focus_tile.tsx";
 export * from "./controls/pill_button.tsx";
