@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { startApp } from "./harness.ts";
 
 test("a new user browses, filters and searches every site; a favourite is there after a restart", async () => {
-  const app = await startApp({ viewport: { width: 390, height: 844 } });
+  const app = await startApp({ viewport: { width: 390, height: 844 }, touch: true });
   const inFront = () => app.page.locator(".page-layer:not([inert])");
   await app.page.locator(".poster-card img").first().waitFor();
   await app.page.getByRole("button", { name: "Omitir" }).click();
@@ -14,13 +14,14 @@ test("a new user browses, filters and searches every site; a favourite is there 
     .poll(async () => new Set((await kinds.allTextContents()).map((text) => text.slice(-5))))
     .toEqual(new Set(["Serie"]));
 
-  await app.page.getByRole("button", { name: "Buscar" }).click();
+  await app.page.getByRole("button", { name: "Buscar" }).tap();
   await app.page.getByRole("button", { name: /En todos los sitios/ }).click();
   const field = inFront().getByRole("textbox", { name: "Buscar" });
   await field.fill("campamento");
   await field.press("Enter");
-  // The key of a phone's screen keyboard is no remote control.
-  expect(await app.page.locator("html").getAttribute("data-input")).toBe("pointer");
+  // The screen keyboard is no remote control, and gives way to the results.
+  expect(await app.page.locator("html").getAttribute("data-input")).not.toBe("keys");
+  expect(await field.evaluate((element) => element === document.activeElement)).toBe(false);
   await inFront().getByRole("heading", { name: "World" }).waitFor();
   const own = inFront().getByRole("group", { name: "Lumora", exact: true });
   await own.getByRole("button", { name: "Campamento Luna" }).click();

@@ -15,6 +15,8 @@ export interface AppOptions {
   readonly settings?: Readonly<Record<string, unknown>>;
   /** Language tag of the browser; default "es-ES". */
   readonly locale?: string;
+  /** A device with a touch screen and no mouse. */
+  readonly touch?: boolean;
 }
 
 export interface App {
@@ -55,7 +57,8 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
     executablePath: inject("browserPath"),
     args: ["--disable-background-networking", "--disable-component-update", "--disable-sync", "--no-first-run"],
   });
-  const context = await (await browser).newContext({ viewport, locale: options.locale ?? "es-ES" });
+  const { locale = "es-ES", touch = false } = options;
+  const context = await (await browser).newContext({ viewport, locale, hasTouch: touch, isMobile: touch });
   const errors: string[] = [];
   let wasRestarted = false;
   const openPage = async (address: string) => {
