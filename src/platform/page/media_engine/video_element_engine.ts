@@ -25,6 +25,9 @@ export type MediaEngineOptions = {
 
 /** How long a refused origin may take to get a new address, while nothing plays. */
 const RENEWAL_MS = 15_000;
+/** How long a line that is gone in mid-play may take to come back. */
+const OUTAGE_MS = 20_000;
+const OUTAGE_STEP_MS = 1_500;
 /** In seconds. The position is told a few times a second. */
 const LARGEST_GAP_AT_END = 5;
 const REFUSALS = [401, 403, 410];
@@ -54,6 +57,8 @@ class VideoElementEngine implements MediaEngine {
   #openingAtMs: number | null = null;
   #waitingForRenewal = 0;
   #isRefusalTold = false;
+  /** Whose origin can't be reached at present. */
+  #cutOff: OpenMedium | null = null;
   /** In seconds: the last position before the end, reached or sought. */
   #lastSeenAt = 0;
   /** In seconds, as the medium told it at first; the browser shortens it to what it got. */
@@ -274,13 +279,36 @@ class VideoElementEngine implements MediaEngine {
   /** A failure in mid-play: the origin knows more about it than the browser does. */
   async #explain(medium: OpenMedium, error: MediaError): Promise<void> {
     const explained = (await medium.fault()) ?? error;
-    if (this.#medium !== medium) return;
+    if (this.#medium !== medium || this.#cutOff === medium) return;
+    if (explained.failure === "unreachable") return this.#waitForLine(medium, explained);
     const isRefused = REFUSALS.includes(explained.httpStatus ?? 0);
     if (!isRefused || this.#waitingForRenewal !== 0) return this.#break(explained);
     this.#openingAtMs = this.positionMs;
     this.#setBuffering(true);
     this.#stalls.setWaiting(false);
     this.#waitingForRenewal = window.setTimeout(() => this.#break(explained), RENEWAL_MS);
+  }
+
+  async #waitForLine(medium: OpenMedium, error: MediaError): Promise<void> {
+    const limit = performance.now() + OUTAGE_MS;
+    this.#cutOff = medium;
+    this.#openingAtMs = this.positionMs;
+    this.#setBuffering(true);
+    this.#stalls.setWaiting(false);
+    let latest = error;
+    while (latest.failure === "unreachable" && performance.now() < limit) {
+      await new Promise((resolve) => setTimeout(resolve, OUTAGE_STEP_MS));
+      if (this.#medium !== medium) return;
+      try {
+        await this.#open(medium, this.positionMs);
+        this.#cutOff = null;
+        return;
+      } catch (failed) {
+        if (this.#medium !== medium || !(failed instanceof MediaError)) return;
+        latest = failed;
+      }
+    }
+    this.#break(latest);
   }
 
   #break(error: MediaError): void {
