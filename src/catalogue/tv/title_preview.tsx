@@ -35,20 +35,19 @@ function Pictures({ path }: { readonly path: string | null }) {
     return () => clearTimeout(timer);
   }, [layers]);
   return (
-    <>
+    <div class="title-preview__pictures">
       {layers.map(
-        (layer, index) =>
+        (layer) =>
           layer && (
             <AppImage
               key={layer}
               class="title-preview__picture"
-              style={index < layers.length - 1 ? { opacity: 0 } : undefined}
               src={tmdbImageUrl(layer, "w1280")}
               decodeWidth={pictureSide(pictureWidth)}
               errorView={null}
             />
           ),
       )}
-    </>
+    </div>
   );
 }
