@@ -2,11 +2,11 @@ import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { channelNames } from "../src/shared/channel_names.ts";
 import { createBrowserService } from "./browser/index.ts";
+import { relayRequest } from "./channels/http/relay_route.ts";
 import { createChannels } from "./channels/index.ts";
 import { attachMediaChannel } from "./channels/media.ts";
 import { readPackageFacts } from "./channels/package_facts.ts";
 import { createHostCore } from "./core/index.ts";
-import { takeDataFolder } from "./data_folder.ts";
 import { createMediaService } from "./media/index.ts";
 import { isOwnAddress } from "./server/doors.ts";
 import { Routes } from "./server/routes.ts";
@@ -20,6 +20,7 @@ import {
   settingsOfEnvironment,
   settingsOfFile,
 } from "./settings.ts";
+import { takeDataFolder } from "./storage/data_folder.ts";
 
 export interface HostOptions {
   readonly dataFolder: string;
@@ -93,7 +94,7 @@ function serveParts(options: HostOptions, add: (part: { close(): unknown }) => v
 
   const routes = new Routes();
   routes.mount("/media/", (request, response) => media.handle(request, response));
-  for (const { prefix, handle } of channels.routes) routes.mount(prefix, handle);
+  routes.mount("/http/", relayRequest);
   return {
     routes,
     beginPage(peer) {

@@ -3,8 +3,8 @@ import { constants, copyFile, lstat, mkdir, open, readdir, rename, rm, utimes } 
 import { join } from "node:path";
 import { largestFilePart } from "../../src/shared/channel_names.ts";
 import { PlatformError } from "../../src/shared/host_protocol/index.ts";
+import { replaceFile } from "../storage/replace_file.ts";
 import type { ResolvePath } from "./allowed_paths.ts";
-import { replaceFile } from "./state_file.ts";
 
 type Change = { path: string; content: Uint8Array; flush: boolean };
 

@@ -1,7 +1,7 @@
-import type { IncomingMessage, ServerResponse } from "node:http";
 import { join } from "node:path";
 import { channelNames } from "../../src/shared/channel_names.ts";
 import type { ChannelPeer } from "../../src/shared/host_protocol/index.ts";
+import { StateFile } from "../storage/state_file.ts";
 import { createResolvePath } from "./allowed_paths.ts";
 import type { ChannelOptions, ChannelTable } from "./channel_options.ts";
 import { readDeviceFacts } from "./device_facts.ts";
@@ -12,22 +12,14 @@ import { createDownloadDocumentHandlers, DocumentHandles } from "./folders/downl
 import { createFolderChooserHandlers } from "./folders/folder_chooser.ts";
 import { GrantedPlaces } from "./folders/granted_places.ts";
 import { createMediaLibraryHandlers } from "./folders/media_library.ts";
-import { relayRequest } from "./http/relay_route.ts";
 import { trustExtraCertificate } from "./http/trusted_certificates.ts";
 import { readLicences, readPackageFacts } from "./package_facts.ts";
 import { createPreferenceHandlers } from "./preferences.ts";
 import { PushInbox } from "./push_inbox.ts";
 import { createRendererHandlers } from "./renderer_select.ts";
-import { StateFile } from "./state_file.ts";
 import { createAppUpdateHandlers } from "./update/app_update.ts";
 
 export type { ChannelOptions, ChannelSettings } from "./channel_options.ts";
-
-export interface ChannelRoute {
-  readonly prefix: string;
-  /** Answers false, having done nothing, when the address isn't its own. */
-  handle(request: IncomingMessage, response: ServerResponse, url: URL): Promise<boolean>;
-}
 
 export interface HostChannels {
   /** Answers this page's calls until the answered function is called. */
@@ -36,7 +28,6 @@ export interface HostChannels {
   resolvePath(path: string): Promise<string>;
   /** The file behind the "fd" of a download target; null for a number that was never given out. */
   pathOfHandle(handle: number): string | null;
-  readonly routes: readonly ChannelRoute[];
   /** The application's own folder for what it keeps. */
   readonly supportFolder: string;
   close(): Promise<void>;
@@ -92,7 +83,6 @@ export function createChannels(options: ChannelOptions): HostChannels {
       };
     },
     supportFolder: directories.application.support,
-    routes: [{ prefix: "/http/", handle: relayRequest }],
     resolvePath: (path) => resolvePath(path),
     pathOfHandle: (handle) => handles.pathOf(handle),
     async close() {

@@ -58,7 +58,7 @@ test("an unreadable file is kept aside, and a bad value costs no other", async (
 
 test("a host that is killed while it writes leaves a whole file", async () => {
   const path = join(dataDir, "state.json");
-  const module = new URL("./state_file.ts", import.meta.url).href;
+  const module = new URL("../storage/state_file.ts", import.meta.url).href;
   const script = `
     const { StateFile } = await import(${JSON.stringify(module)});
     const file = new StateFile(${JSON.stringify(path)});

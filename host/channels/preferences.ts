@@ -1,6 +1,6 @@
 import { PlatformError } from "../../src/shared/host_protocol/index.ts";
 import { readStoredPreference, type StoredPreference } from "../../src/shared/preference_values.ts";
-import type { StateFile } from "./state_file.ts";
+import type { StateFile } from "../storage/state_file.ts";
 
 export function createPreferenceHandlers(file: StateFile, log: (line: string) => void) {
   const values = new Map<string, StoredPreference>();

@@ -3,8 +3,8 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { join } from "node:path";
 import { channelNames } from "../../src/shared/channel_names.ts";
 import { type ChannelPeer, PlatformError } from "../../src/shared/host_protocol/index.ts";
+import { StateFile } from "../storage/state_file.ts";
 import type { ChannelOptions } from "./channel_options.ts";
-import { StateFile } from "./state_file.ts";
 
 const largestMessage = 64 * 1024;
 const mostWaiting = 20;

@@ -1,7 +1,8 @@
 import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { type RendererName, rendererNames } from "../../src/shared/channel_names.ts";
-import { replaceFile, StateFile } from "./state_file.ts";
+import { replaceFile } from "../storage/replace_file.ts";
+import { StateFile } from "../storage/state_file.ts";
 
 export interface RendererState {
   /** What the user chose for the next window; null leaves it to the host. */

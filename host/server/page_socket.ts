@@ -1,5 +1,6 @@
 import { type RawData, type WebSocket, WebSocketServer } from "ws";
 import { ChannelPeer, type CoreFrame, largestMessage } from "../../src/shared/host_protocol/index.ts";
+import { errorText } from "../../src/shared/log.ts";
 
 const heartbeatMs = 20_000;
 
@@ -33,7 +34,7 @@ export class PageSocket {
       { send: (data) => socket.readyState === socket.OPEN && socket.send(data) },
       {
         onCore: (frame) => work?.receiveCore(frame),
-        onFault: (error) => this.#log(`Page: ${error instanceof Error ? error.message : String(error)}`),
+        onFault: (error) => this.#log(`Page: ${errorText(error)}`),
       },
     );
     let alive = true;

@@ -2,6 +2,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from "node:ht
 import type { AddressInfo } from "node:net";
 import { resolve } from "node:path";
 import type { ChannelPeer } from "../../src/shared/host_protocol/index.ts";
+import { errorText } from "../../src/shared/log.ts";
 import { Doors, hostAndPort, reachableNames } from "./doors.ts";
 import { servePageFile } from "./page_files.ts";
 import { PageSocket, type PageWork } from "./page_socket.ts";
@@ -71,7 +72,7 @@ export async function startServer(options: HostServerOptions, serve: () => Promi
 
   const server = createServer((request, response) => {
     answer(request, response).catch((error: unknown) => {
-      log(`${request.method} failed: ${error instanceof Error ? error.message : String(error)}`);
+      log(`${request.method} failed: ${errorText(error)}`);
       if (response.headersSent) response.destroy();
       else refuse(response, 500, "Lumora could not answer.");
     });

@@ -14,20 +14,45 @@ import { readFile, writeFile } from "node:fs/promises";
 import { extname, join, resolve } from "node:path";
 import { promisify } from "node:util";
 import { brotliCompress, constants, gzip } from "node:zlib";
+import { takeLock } from "../storage/process_lock.ts";
 
 const root = resolve(import.meta.dirname, "../..");
 const page = join(root, "dist");
 const stamp = join(page, "sources.txt");
+const cache = join(root, ".cache");
+const longestBuildMs = 5 * 60_000;
 const compressible = new Set([".html", ".js", ".css", ".json", ".svg", ".webmanifest", ".txt"]);
 
-/** Builds the page when its sources are not those that it was built from. Throws when it can't be built. */
+/**
+ * Builds the page when its sources are not those that it was built from. Throws when it can't be built. Whoever comes
+ * while another process builds waits, and mostly finds the page ready.
+ */
 export async function buildPageIfNeeded(announce: () => void): Promise<void> {
+  if (isUpToDate()) return;
+  mkdirSync(cache, { recursive: true });
+  const unlock = takeLock(join(cache, "page.lock"), longestBuildMs);
+  if (!unlock) throw new Error("Another process has been building the page for too long.");
+  try {
+    if (isUpToDate()) return;
+    announce();
+    await build();
+  } finally {
+    unlock();
+  }
+}
+
+function isUpToDate(): boolean {
+  return existsSync(stamp) && readFileSync(stamp, "utf8") === stateOfSources();
+}
+
+/** Beside the old page, which a running host goes on serving meanwhile. */
+async function build(): Promise<void> {
+  // Left over from builds that were cut short.
+  for (const name of readdirSync(cache)) {
+    if (name.startsWith("page-")) rmSync(join(cache, name), { recursive: true, force: true });
+  }
   const sources = stateOfSources();
-  if (existsSync(stamp) && readFileSync(stamp, "utf8") === sources) return;
-  announce();
-  // Built beside the old page, which a running host goes on serving meanwhile.
-  const next = join(root, ".cache", `page-${process.pid}`);
-  mkdirSync(join(root, ".cache"), { recursive: true });
+  const next = join(cache, `page-${process.pid}`);
   const vite = join(root, "node_modules", "vite", "bin", "vite.js");
   const { status } = spawnSync(
     process.execPath,

@@ -1,11 +1,12 @@
 import { mkdirSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
+import { errorText } from "../../src/shared/log.ts";
 import { installedVersion } from "../channels/update/installed_version.ts";
-import { runningHost } from "../data_folder.ts";
 import { hostAndPort, reachableNames } from "../server/doors.ts";
 import { passingKey, secretOf } from "../server/secret.ts";
 import { defaultDataFolder, readSettings, settingsOfEnvironment, settingsOfFile, standInNames } from "../settings.ts";
+import { runningHost } from "../storage/data_folder.ts";
 import { openWindow } from "./open_window.ts";
 import { buildPageIfNeeded } from "./page_build.ts";
 import { readyMessage, runVersion } from "./run_version.ts";
@@ -16,7 +17,7 @@ const log = (line: string) => console.error(line);
 try {
   await start();
 } catch (error) {
-  log(error instanceof Error ? error.message : String(error));
+  log(errorText(error));
   process.exit(1);
 }
 

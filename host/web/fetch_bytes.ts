@@ -1,4 +1,4 @@
-import { webAddress } from "./redirects.ts";
+import { webAddress } from "../../src/shared/web_address.ts";
 
 export interface WebRequest extends RequestInit {
   readonly signal: AbortSignal;

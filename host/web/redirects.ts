@@ -1,16 +1,12 @@
 import type { IncomingMessage } from "node:http";
 
+export { webAddress } from "../../src/shared/web_address.ts";
+
 /** The most that one request follows. */
 export const mostRedirects = 10;
 
 const redirects = [301, 302, 303, 307, 308];
 const credentials = ["authorization", "cookie", "proxy-authorization"];
-
-/** Null unless it is an http or https address. */
-export function webAddress(text: string, base?: URL): URL | null {
-  const address = URL.parse(text, base?.href);
-  return address && ["http:", "https:"].includes(address.protocol) ? address : null;
-}
 
 /** Where the answer sends its request on, relative to the address that was asked; null when it doesn't. */
 export function redirectOf({ statusCode = 0, headers }: IncomingMessage): string | null {

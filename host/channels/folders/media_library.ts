@@ -1,7 +1,7 @@
 import { mkdir } from "node:fs/promises";
 import { basename, dirname, relative, sep } from "node:path";
+import { replaceFile } from "../../storage/replace_file.ts";
 import { checkBelow, pathOfOutsideName } from "../allowed_paths.ts";
-import { replaceFile } from "../state_file.ts";
 import { filesBelow, readSubtitlesBeside } from "./folder_tree.ts";
 import type { GrantedPlaces } from "./granted_places.ts";
 import { mediaTypeOf } from "./media_names.ts";

@@ -4,7 +4,8 @@ import { pipeline, type Readable } from "node:stream";
 import { createBrotliDecompress, createGunzip, createInflate } from "node:zlib";
 import { PlatformError } from "../../../src/shared/host_protocol/index.ts";
 import type { RelayedHead, RelayedRequest } from "../../../src/shared/http_relay.ts";
-import { isCredential, mostRedirects, redirectOf, webAddress } from "../../web/redirects.ts";
+import { webAddress } from "../../../src/shared/web_address.ts";
+import { isCredential, mostRedirects, redirectOf } from "../../web/redirects.ts";
 
 export interface OriginAnswer extends RelayedHead {
   /** Fails with "timeout", "too_large" or "unreachable"; leaving it early closes the connection. */

@@ -4,10 +4,11 @@ import { access, constants, mkdir, readdir, readFile, rename, rm, writeFile } fr
 import { basename, dirname, join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { unzip } from "fflate";
+import { errorText } from "../../../src/shared/log.ts";
+import { replaceFile } from "../../storage/replace_file.ts";
 import { pathOfOutsideName, type ResolvePath } from "../allowed_paths.ts";
 import type { ChannelOptions } from "../channel_options.ts";
 import { applicationFolder, readPackageFacts } from "../package_facts.ts";
-import { replaceFile } from "../state_file.ts";
 import { versionsFolder } from "./installed_version.ts";
 
 /**
@@ -39,7 +40,7 @@ export function createAppUpdateHandlers({ dataDir, settings, log }: ChannelOptio
         await removeOthers(folder, version);
         return "started";
       } catch (error) {
-        log(`The update could not be unpacked: ${error instanceof Error ? error.message : String(error)}`);
+        log(`The update could not be unpacked: ${errorText(error)}`);
         return "failed";
       }
     },

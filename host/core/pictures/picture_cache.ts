@@ -1,6 +1,6 @@
-import { randomUUID } from "node:crypto";
-import { mkdir, readdir, readFile, rename, rm, stat, utimes, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, rm, stat, utimes } from "node:fs/promises";
 import { join } from "node:path";
+import { replaceFile, unfinishedEnding } from "../../storage/replace_file.ts";
 
 /** A folder of pictures within a size; those used longest ago go first. */
 export class PictureCache {
@@ -74,7 +74,7 @@ export class PictureCache {
       found.sort((a, b) => a.mtimeMs - b.mtimeMs);
       for (const { name, size } of found) {
         // Left over from a run that was cut short.
-        if (size === 0 || name.endsWith(partEnding)) await rm(join(this.#folder, name), { force: true });
+        if (size === 0 || name.endsWith(unfinishedEnding)) await rm(join(this.#folder, name), { force: true });
         else this.#remember(name, size);
       }
       await this.#makeRoom();
@@ -86,14 +86,7 @@ export class PictureCache {
   async #write(name: string, bytes: Uint8Array): Promise<void> {
     await this.#opened;
     if (bytes.length > this.#limitBytes / 8) return;
-    const part = join(this.#folder, `${randomUUID()}${partEnding}`);
-    try {
-      await writeFile(part, bytes);
-      await rename(part, join(this.#folder, name));
-    } catch (error) {
-      await rm(part, { force: true });
-      throw error;
-    }
+    await replaceFile(join(this.#folder, name), bytes, false);
     this.#forget(name);
     this.#remember(name, bytes.length);
     await this.#makeRoom();
@@ -117,5 +110,3 @@ export class PictureCache {
     this.#sizes.delete(name);
   }
 }
-
-const partEnding = ".part";

@@ -1,7 +1,7 @@
 import { mkdir, readdir, readFile, rm, stat, utimes } from "node:fs/promises";
 import { join } from "node:path";
 import { errorText } from "../../../../src/shared/log.ts";
-import { replaceFile } from "../../../channels/state_file.ts";
+import { replaceFile } from "../../../storage/replace_file.ts";
 import { type EngineScript, readOffer, readScript } from "./signed_script.ts";
 
 /** Older scripts that stay beside the newest, for when that one turns out not to start. */

@@ -1,34 +1,5 @@
 import { readFileSync, renameSync } from "node:fs";
-import { open, rename, rm } from "node:fs/promises";
-import { dirname } from "node:path";
-
-/** Replaces a file in one step: after a crash there is the old content or the new one, never a part. */
-export async function replaceFile(path: string, content: string | Uint8Array, flush = true): Promise<void> {
-  const unfinished = `${path}.${process.pid}-${++replaced}.new`;
-  try {
-    const file = await open(unfinished, "wx", 0o600);
-    try {
-      await file.writeFile(content);
-      if (flush) await file.sync();
-    } finally {
-      await file.close();
-    }
-    await rename(unfinished, path);
-  } catch (error) {
-    await rm(unfinished, { force: true });
-    throw error;
-  }
-  if (flush) await syncFolder(dirname(path));
-}
-
-let replaced = 0;
-
-/** The new name itself is on the disk only after this; Windows has no such call. */
-async function syncFolder(path: string): Promise<void> {
-  if (process.platform === "win32") return;
-  const folder = await open(path);
-  await folder.sync().finally(() => folder.close());
-}
+import { replaceFile } from "./replace_file.ts";
 
 /** One JSON value in a file of its own, read at the start and written in the order of the calls. */
 export class StateFile {

@@ -1,0 +1,33 @@
+import { open, rename, rm } from "node:fs/promises";
+import { dirname } from "node:path";
+
+/** Of files that a process left behind when it died in the middle. */
+export const unfinishedEnding = ".new";
+
+/** Replaces a file in one step: after a crash there is the old content or the new one, never a part. */
+export async function replaceFile(path: string, content: string | Uint8Array, flush = true): Promise<void> {
+  const unfinished = `${path}.${process.pid}-${++replaced}${unfinishedEnding}`;
+  try {
+    const file = await open(unfinished, "wx", 0o600);
+    try {
+      await file.writeFile(content);
+      if (flush) await file.sync();
+    } finally {
+      await file.close();
+    }
+    await rename(unfinished, path);
+  } catch (error) {
+    await rm(unfinished, { force: true });
+    throw error;
+  }
+  if (flush) await syncFolder(dirname(path));
+}
+
+let replaced = 0;
+
+/** The new name itself is on the disk only after this; Windows has no such call. */
+async function syncFolder(path: string): Promise<void> {
+  if (process.platform === "win32") return;
+  const folder = await open(path);
+  await folder.sync().finally(() => folder.close());
+}
