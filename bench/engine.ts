@@ -28,8 +28,8 @@ export async function run(): Promise<Measurement[]> {
   service.offer({ id: "1", code: engineScript(service.url) + emptyMethod });
   const begin = () => {
     const engine = createEngine({
-      engineUrl: () => service.url,
-      enginePublicKey: () => service.publicKey,
+      engineUrl: service.url,
+      enginePublicKey: service.publicKey,
       versionCode: 1,
       log: () => {},
       resolveFolder: (path) => path,

@@ -24,28 +24,16 @@ export interface HostCoreOptions {
 
 /** The native core with all its jobs. */
 export function createHostCore({ settings, dataFolder, supportFolder, ...options }: HostCoreOptions): NativeCore {
-  const services = {
-    tmdbApiUrl: () => settings.tmdbApiUrl,
-    tmdbApiKey: () => settings.tmdbApiKey,
-    tmdbSiteUrl: () => settings.tmdbSiteUrl,
-    imdbUrl: () => settings.imdbUrl,
-    filmaffinityUrl: () => settings.filmaffinityUrl,
-    wikidataUrl: () => settings.wikidataUrl,
-    engineUrl: () => settings.engineUrl,
-    enginePublicKey: () => settings.enginePublicKey,
-    updateUrl: () => settings.updateUrl,
-    updatePublicKey: () => settings.updatePublicKey,
-  };
   const resolveFolder = (path: string) => {
     if (!isAbsolute(path) || pathBelow(supportFolder, path) === null) throw forbidden();
     return path;
   };
   const store = createStore(resolveFolder);
-  const titles = createTitles(services);
-  const links = createLinks(services);
-  const updates = createUpdates(services);
+  const titles = createTitles(settings);
+  const links = createLinks(settings);
+  const updates = createUpdates(settings);
   const pictures = createPictures({ cacheFolder: join(dataFolder, "pictures") });
-  const engine = createEngine({ ...services, ...options, resolveFolder });
+  const engine = createEngine({ ...settings, ...options, resolveFolder });
   const jobs = [store, titles, links, updates, pictures, engine];
 
   const handlers: CoreHandlers = {

@@ -42,8 +42,8 @@ afterEach(async () => {
 
 function startCore(limits = patient): NativeCore {
   const engine = createEngine({
-    engineUrl: () => service.url,
-    enginePublicKey: () => service.publicKey,
+    engineUrl: service.url,
+    enginePublicKey: service.publicKey,
     versionCode: 7,
     log: () => {},
     resolveFolder: (path) => path,

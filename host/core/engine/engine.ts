@@ -11,9 +11,9 @@ import { EngineRuntime } from "./runtime/runtime.ts";
 
 export interface EngineOptions {
   /** Address of the signed document that offers the engine script; empty when none is configured. */
-  engineUrl(): string;
+  readonly engineUrl: string;
   /** Base64 of the SPKI form of an Ed25519 key. */
-  enginePublicKey(): string;
+  readonly enginePublicKey: string;
   /** Of the application: scripts say which versions they work with. */
   readonly versionCode: number;
   log(line: string): void;
@@ -88,7 +88,7 @@ export function createEngine(options: EngineOptions): Engine {
   function scriptsIn(storageDir: string, channel: string): KeptScripts {
     if (!/^[a-z0-9_-]{1,32}$/i.test(channel)) throw new Error("The channel's name can't be used");
     const folder = join(options.resolveFolder(storageDir), "engine_scripts", channel);
-    return new KeptScripts(folder, channel, options.enginePublicKey(), log);
+    return new KeptScripts(folder, channel, options.enginePublicKey, log);
   }
 
   return {
@@ -97,8 +97,8 @@ export function createEngine(options: EngineOptions): Engine {
         bridge.connected(connection);
         let answer: FromCore["BootScriptRes"];
         try {
-          const { enginePublicKey, engineUrl, versionCode } = options;
-          const boot = { url: engineUrl(), publicKey: enginePublicKey(), channel, versionCode, force, log };
+          const { engineUrl: url, enginePublicKey: publicKey, versionCode } = options;
+          const boot = { url, publicKey, channel, versionCode, force, log };
           booted = await diskTurn(() => bootScript(scriptsIn(storageDir, channel), boot));
           const { id, name } = booted.offer;
           answer = { ok: true, scriptId: id, name, note: "", reason: "", detail: "", extra: "" };

@@ -40,11 +40,11 @@ test.each<[string, Partial<ExternalLinkQuery>, string, string?]>([
     else response.writeHead(404).end("{}");
   });
   const links = createLinks({
-    tmdbApiUrl: () => service.url,
-    tmdbApiKey: () => "key",
-    imdbUrl: () => imdbUrl,
-    filmaffinityUrl: () => "https://reviews.example",
-    wikidataUrl: () => service.url,
+    tmdbApiUrl: service.url,
+    tmdbApiKey: "key",
+    imdbUrl,
+    filmaffinityUrl: "https://reviews.example",
+    wikidataUrl: service.url,
   });
   running.push(links, service);
   const request = { id: 5, query: { ...film, ...known } };

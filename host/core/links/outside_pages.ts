@@ -3,10 +3,10 @@ import type { TmdbClient } from "../tmdb/client.ts";
 import { type Fields, fieldsOf, listOf, text } from "../tmdb/fields.ts";
 
 export interface OutsideSites {
-  readonly imdbUrl: () => string;
-  readonly filmaffinityUrl: () => string;
+  readonly imdbUrl: string;
+  readonly filmaffinityUrl: string;
   /** Knows the film review site's ids; without an address such pages aren't found. */
-  readonly wikidataUrl: () => string;
+  readonly wikidataUrl: string;
 }
 
 export interface OutsidePage {
@@ -36,7 +36,7 @@ export class OutsidePages {
   }
 
   async imdb(title: KnownIds): Promise<OutsidePage | null> {
-    const base = this.#sites.imdbUrl();
+    const base = this.#sites.imdbUrl;
     if (!base) return null;
     const known = imdbIdOf(title.imdbId);
     const id = known ?? imdbIdOf((await this.#externalIds(title)).imdb_id);
@@ -44,8 +44,8 @@ export class OutsidePages {
   }
 
   async filmaffinity(title: KnownIds, signal: AbortSignal): Promise<OutsidePage | null> {
-    const base = this.#sites.filmaffinityUrl();
-    const wikidata = this.#sites.wikidataUrl();
+    const base = this.#sites.filmaffinityUrl;
+    const wikidata = this.#sites.wikidataUrl;
     if (!base || !wikidata) return null;
     const entity = wikidataIdOf(title.wikidataId) ?? wikidataIdOf((await this.#externalIds(title)).wikidata_id);
     if (!entity) return null;

@@ -12,7 +12,7 @@ import { TitleSource } from "./title_source.ts";
 
 export interface TitlesOptions extends TmdbOptions, OutsideSites {
   /** The service's web site, for the pages that viewers open. */
-  readonly tmdbSiteUrl: () => string;
+  readonly tmdbSiteUrl: string;
 }
 
 export interface Titles {
@@ -46,7 +46,7 @@ export function createTitles(options: TitlesOptions): Titles {
   async function tmdbRating(item: Item): Promise<Rating | undefined> {
     const details = await detailsOf(item);
     if (details?.voteAverage == null) return undefined;
-    const site = options.tmdbSiteUrl();
+    const site = options.tmdbSiteUrl;
     const url = site ? `${site}/${item.type === "movie" ? "movie" : "tv"}/${item.id}` : null;
     return { site: "tmdb", score: details.voteAverage, votes: details.voteCount ?? 0, url };
   }

@@ -76,12 +76,12 @@ afterEach(async () => {
 async function start(respond: (address: URL, response: ServerResponse) => void, limitMs = 4000) {
   const service = await webService(respond);
   const titles = createTitles({
-    tmdbApiUrl: () => service.url,
-    tmdbApiKey: () => "secret-key",
-    tmdbSiteUrl: () => "https://titles.example",
-    filmaffinityUrl: () => service.url,
-    imdbUrl: () => "",
-    wikidataUrl: () => service.url,
+    tmdbApiUrl: service.url,
+    tmdbApiKey: "secret-key",
+    tmdbSiteUrl: "https://titles.example",
+    filmaffinityUrl: service.url,
+    imdbUrl: "",
+    wikidataUrl: service.url,
     limitMs,
   });
   running.push(titles, service);

@@ -4,9 +4,9 @@ import { type Fields, fieldsOf } from "./fields.ts";
 
 export interface TmdbOptions {
   /** Base address of a service in the shape of TMDB's, with or without the "/3" of its version. */
-  readonly tmdbApiUrl: () => string;
+  readonly tmdbApiUrl: string;
   /** An API key or a read access token. */
-  readonly tmdbApiKey: () => string;
+  readonly tmdbApiKey: string;
   /** For one question, retries included; 4500 by default. */
   readonly limitMs?: number;
 }
@@ -28,7 +28,7 @@ export class TmdbClient {
 
   /** Null when the service knows no such record; throws when it can't be asked. */
   get(path: string, query: Readonly<Record<string, string>> = {}): Promise<Fields | null> {
-    const base = this.#options.tmdbApiUrl().replace(/\/+$/, "").replace(/\/3$/, "");
+    const base = this.#options.tmdbApiUrl.replace(/\/+$/, "").replace(/\/3$/, "");
     const address = `${base}/3/${path}?${new URLSearchParams(query)}`;
     const kept = this.#answers.get(address);
     this.#answers.delete(address);
@@ -50,7 +50,7 @@ export class TmdbClient {
   async #ask(base: string, address: string): Promise<Fields | null> {
     if (!base) throw new Error("No title service is configured");
     const signal = AbortSignal.any([this.#closed.signal, AbortSignal.timeout(this.#options.limitMs ?? 4500)]);
-    const key = this.#options.tmdbApiKey();
+    const key = this.#options.tmdbApiKey;
     // Access tokens consist of three parts; keys are plain.
     const isToken = key.includes(".");
     const url = isToken || !key ? address : `${address}&${new URLSearchParams({ api_key: key })}`;

@@ -5,9 +5,9 @@ import { verifySignedDocument } from "../signed_document.ts";
 
 export interface UpdatesOptions {
   /** Address of the signed update entry; empty when there is none. */
-  readonly updateUrl: () => string;
+  readonly updateUrl: string;
   /** Base64 of an Ed25519 key in SPKI DER form. */
-  readonly updatePublicKey: () => string;
+  readonly updatePublicKey: string;
 }
 
 export interface Updates {
@@ -23,10 +23,10 @@ export function createUpdates(options: UpdatesOptions): Updates {
 
   async function signedEntry(channel: string): Promise<string> {
     if (channel !== "lite") throw new Error("There is no such update channel");
-    const url = options.updateUrl();
+    const url = options.updateUrl;
     if (!url) throw new Error("No update address is configured");
     const signal = AbortSignal.any([closed.signal, AbortSignal.timeout(limitMs)]);
-    return verifySignedDocument(await fetchText(url, { signal, maxBytes: 1024 * 1024 }), options.updatePublicKey());
+    return verifySignedDocument(await fetchText(url, { signal, maxBytes: 1024 * 1024 }), options.updatePublicKey);
   }
 
   return {

@@ -25,7 +25,7 @@ test.each([
 ])("an update entry %s", async (_name, status, body, key, ok) => {
   service = await webService((_, response) => response.writeHead(status).end(body));
   const url = service.url;
-  const { handlers } = createUpdates({ updateUrl: () => url, updatePublicKey: () => key });
+  const { handlers } = createUpdates({ updateUrl: url, updatePublicKey: key });
   const answer = await jobClient(handlers).ask("AppUpdateMetaReq", { channel: "lite" }, "AppUpdateMetaRes");
   expect(answer).toEqual({ ok, entryJson: ok ? payload : "", error: ok ? "" : expect.stringMatching(/./) });
 });
