@@ -3,6 +3,7 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { ViewSize, WebPageRequest } from "../../src/shared/browser_service.ts";
+import { webAddress } from "../../src/shared/web_address.ts";
 import { browserFault } from "./browser_fault.ts";
 import { BrowserPage } from "./browser_page.ts";
 import { type BrowserProcess, startBrowser } from "./browser_process.ts";
@@ -37,10 +38,7 @@ export class InstalledBrowser {
 
   /** An empty page, made ready for the one that it is to load. */
   async openPage(request: WebPageRequest, size: ViewSize): Promise<BrowserPage> {
-    const address = URL.parse(request.url);
-    if (!address || !["http:", "https:"].includes(address.protocol)) {
-      throw browserFault("invalid", "Only http and https pages can be opened");
-    }
+    if (!webAddress(request.url)) throw browserFault("invalid", "Only http and https pages can be opened");
     this.#openPages++;
     clearTimeout(this.#idle);
     const page = await this.#emptyPage(size).catch((error: unknown) => {

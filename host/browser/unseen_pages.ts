@@ -1,4 +1,5 @@
 import type { BrowserCalls, LoadedPage } from "../../src/shared/browser_service.ts";
+import { ParallelLimit } from "../parallel_limit.ts";
 import { browserFault } from "./browser_fault.ts";
 import type { InstalledBrowser } from "./installed_browser.ts";
 
@@ -8,8 +9,7 @@ const size = { width: 1280, height: 800, scale: 1, isTouch: false };
 /** Loads pages that nobody sees; more than a few wait for their turn, which counts as part of their time. */
 export class UnseenPages {
   readonly #browser: InstalledBrowser;
-  readonly #waiting: (() => void)[] = [];
-  #open = 0;
+  readonly #limit = new ParallelLimit(mostAtOnce);
 
   constructor(browser: InstalledBrowser) {
     this.#browser = browser;
@@ -23,7 +23,7 @@ export class UnseenPages {
     );
     const signal = AbortSignal.any([cancelled, ended.signal]);
     try {
-      return await Promise.race([this.#load(request, signal), aborted(signal)]);
+      return await Promise.race([this.#limit.run(() => this.#load(request, signal)), aborted(signal)]);
     } finally {
       clearTimeout(timer);
       ended.abort();
@@ -31,27 +31,18 @@ export class UnseenPages {
   }
 
   async #load({ page: request, script }: BrowserCalls["loadUnseen"]["args"], signal: AbortSignal): Promise<LoadedPage> {
-    if (this.#open >= mostAtOnce) await new Promise<void>((resolve) => this.#waiting.push(resolve));
-    else this.#open++;
+    signal.throwIfAborted();
+    const page = await this.#browser.openPage(request, size);
+    const close = () => page.close(signal.reason);
+    signal.addEventListener("abort", close, { once: true });
     try {
       signal.throwIfAborted();
-      const page = await this.#browser.openPage(request, size);
-      const close = () => page.close(signal.reason);
-      signal.addEventListener("abort", close, { once: true });
-      try {
-        signal.throwIfAborted();
-        await page.load();
-        await page.complete();
-        return await page.capture(script === null ? null : await page.evaluate(script));
-      } finally {
-        signal.removeEventListener("abort", close);
-        page.close();
-      }
+      await page.load();
+      await page.complete();
+      return await page.capture(script === null ? null : await page.evaluate(script));
     } finally {
-      // The place goes to the next one directly.
-      const next = this.#waiting.shift();
-      if (next) next();
-      else this.#open--;
+      signal.removeEventListener("abort", close);
+      page.close();
     }
   }
 }

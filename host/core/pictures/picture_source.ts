@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
+import { ParallelLimit } from "../../parallel_limit.ts";
 import { fetchBytes } from "../../web/fetch_bytes.ts";
 import { fitPicture, type PictureLimits } from "./fit_picture.ts";
-import { ParallelLimit } from "./parallel_limit.ts";
 import type { PictureCache } from "./picture_cache.ts";
 
 export interface WantedPicture extends PictureLimits {
