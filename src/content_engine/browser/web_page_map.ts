@@ -2,6 +2,7 @@ import { platform } from "../../platform/index.ts";
 import type { WebPageRequest } from "../../shared/browser_service.ts";
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
 import { readText, requireText, requireTextValue } from "../../shared/json/read_json.ts";
+import { webAddress } from "../../shared/web_address.ts";
 
 export interface WebPageMap {
   readonly request: WebPageRequest;
@@ -12,10 +13,8 @@ export interface WebPageMap {
 /** Reads how the engine or an option describes a web page; fails for anything but an http or https address. */
 export function readWebPageMap(map: unknown): WebPageMap {
   if (!isJsonObject(map)) throw new Error("There is no description of a web page");
-  const address = URL.parse(requireText(map, "url"));
-  if (!address || !["http:", "https:"].includes(address.protocol)) {
-    throw new Error("Only http and https pages can be opened");
-  }
+  const address = webAddress(requireText(map, "url"));
+  if (!address) throw new Error("Only http and https pages can be opened");
   const headers = isJsonObject(map.headers) ? map.headers : {};
   const { device } = platform();
   return {

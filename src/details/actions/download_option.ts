@@ -8,6 +8,7 @@ import { rememberPageInFront } from "../../navigation/index.ts";
 import { find, findOrNull } from "../../services/registry.ts";
 import { errorText } from "../../shared/log.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
+import { webAddress } from "../../shared/web_address.ts";
 import { pick } from "../../ui_kit/index.ts";
 import type { InfoMedia } from "../options/info_media.ts";
 import { showActionMessage } from "./action_message.ts";
@@ -48,7 +49,7 @@ export async function downloadOption(option: InfoMedia, item: ItemBox): Promise<
 
 async function startOptionDownload(option: InfoMedia, title: string): Promise<void> {
   const url = primaryLinkOf(option);
-  if (!/^https?:$/.test(URL.parse(url)?.protocol ?? "")) {
+  if (!webAddress(url)) {
     showActionMessage(
       pick(
         "La opción seleccionada no tiene un video descargable.",

@@ -2,6 +2,7 @@ import { type ReadonlySignal, signal } from "@preact/signals";
 import { platform } from "../../platform/index.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { Item, Rating, ReviewSite } from "../../shared/messages/index.ts";
+import { webAddress } from "../../shared/web_address.ts";
 import { titlePageUrl } from "./outside_addresses.ts";
 import { fetchRating } from "./title_requests.ts";
 
@@ -38,7 +39,7 @@ export class ReviewRatingsController {
   }
 
   openRatingLink(rating: Rating | null): void {
-    if (rating?.url && /^https?:/i.test(rating.url)) platform().sharing.openTab().show(rating.url);
+    if (rating?.url && webAddress(rating.url)) platform().sharing.openTab().show(rating.url);
   }
 
   dispose(): void {

@@ -1,3 +1,4 @@
+import { webAddress } from "../../shared/web_address.ts";
 import type { SharedContent, Sharing } from "../sharing.ts";
 
 export function createSharing(): Sharing {
@@ -29,8 +30,8 @@ export function createSharing(): Sharing {
       const tab = openBlankTab();
       return {
         show(address) {
-          const url = URL.parse(address);
-          if (url && ["http:", "https:"].includes(url.protocol)) (tab ?? openBlankTab())?.location.replace(url.href);
+          const url = webAddress(address);
+          if (url) (tab ?? openBlankTab())?.location.replace(url.href);
           else tab?.close();
         },
         close: () => tab?.close(),

@@ -1,4 +1,5 @@
 import { platform } from "../../platform/index.ts";
+import { webAddress } from "../../shared/web_address.ts";
 import { defaultBuffering, type TarvixNetworkBufferingConfiguration } from "./buffering.ts";
 import { createDataSource, networkDataSource, type TarvixDataSource } from "./data_source.ts";
 import { fileExtension, type TarvixVideoFormat, withoutQuery } from "./source_kinds.ts";
@@ -29,7 +30,7 @@ export async function parseMediaSource(text: string, options: ParseMediaSourceOp
         ? "dash"
         : null;
     const bufferingConfiguration = buffering ?? defaultBuffering;
-    if (/^https?:$/.test(URL.parse(url)?.protocol ?? "")) return networkDataSource(url, bufferingConfiguration, format);
+    if (webAddress(url)) return networkDataSource(url, bufferingConfiguration, format);
     return createDataSource({
       type: "file",
       url,

@@ -1,4 +1,5 @@
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
+import { webAddress } from "../../shared/web_address.ts";
 import { decodeSubtitleBytes } from "./decode_subtitle_bytes.ts";
 
 export type TarvixSubtitlesSourceType = "file" | "network" | "memory" | "lines" | "none";
@@ -84,8 +85,8 @@ export function subtitleSourcesFromMaps(
 ): TarvixSubtitlesSource[] {
   return (maps ?? []).flatMap((map) => {
     if (!isJsonObject(map) || typeof map.label !== "string" || typeof map.file !== "string") return [];
-    const url = URL.parse(map.file.trim());
-    if (!url || !/^https?:$/.test(url.protocol) || !url.hostname) return [];
+    const url = webAddress(map.file.trim());
+    if (!url) return [];
     const selectedByDefault = map.isDefault === true;
     return [createSubtitlesSource({ type: "network", name: map.label, urls: [url.href], selectedByDefault, headers })];
   });

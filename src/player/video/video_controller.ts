@@ -321,6 +321,6 @@ export function currentVideoValue(
 }
 
 function describe(error: unknown): string {
-  if (!(error instanceof PlatformError)) return error instanceof Error ? error.message : String(error);
+  if (!(error instanceof PlatformError)) return errorText(error);
   return error.message || String(error.details ?? error.code);
 }

@@ -1,3 +1,4 @@
+import { errorText } from "../log.ts";
 import {
   type ChannelFrame,
   type CoreFrame,
@@ -261,7 +262,7 @@ export class ChannelPeer {
 
 function wireError(error: unknown): WireError {
   if (error instanceof PlatformError) return { code: error.code, message: error.message, details: error.details };
-  return { code: "error", message: error instanceof Error ? error.message : String(error) };
+  return { code: "error", message: errorText(error) };
 }
 
 function readError(error: WireError | undefined): PlatformError {

@@ -1,14 +1,14 @@
 import { find } from "../../services/registry.ts";
 import { isJsonObject, parseJson } from "../../shared/json/ordered_json.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
+import { webAddress } from "../../shared/web_address.ts";
 
 /** The title's page on its catalogue site; null when there is none or it isn't a web page. */
 export function itemPageAddress(item: ItemBox): string | null {
   const site = item.idSite === null ? null : find("appStateController").sites.get(item.idSite);
   const reference = item.dataExtra?.get("detailsUrl")?.trim() || siteReference(item);
   if (!reference || !/^(https?:\/\/|\/)/i.test(reference)) return null;
-  const address = URL.parse(reference, site?.urlBase || undefined);
-  return address && /^https?:$/.test(address.protocol) ? address.href : null;
+  return webAddress(reference, site?.urlBase || undefined)?.href ?? null;
 }
 
 function siteReference({ idProvPairsSlug, idSite }: ItemBox): string | null {
