@@ -55,6 +55,8 @@ class VideoElementEngine implements MediaEngine {
   #isBuffering = false;
   /** Where playback will go on while the element is being filled anew; its own position says nothing then. */
   #openingAtMs: number | null = null;
+  /** Where to go once the present seek has arrived. */
+  #nextSeekMs: number | null = null;
   #waitingForRenewal = 0;
   #isRefusalTold = false;
   /** Whose origin can't be reached at present. */
@@ -132,13 +134,15 @@ class VideoElementEngine implements MediaEngine {
     this.video.pause();
   }
 
+  /** A stream that is sent on before it has arrived may lose parts: it takes one step after the other. */
   seek(positionMs: number): void {
-    if (this.#openingAtMs === null) this.video.currentTime = positionMs / 1000;
-    else this.#openingAtMs = positionMs;
+    if (this.#openingAtMs !== null) this.#openingAtMs = positionMs;
+    else if (this.video.seeking && this.#medium?.presentation?.stream) this.#nextSeekMs = positionMs;
+    else this.video.currentTime = positionMs / 1000;
   }
 
   get positionMs(): number {
-    return this.#openingAtMs ?? Math.round(this.video.currentTime * 1000);
+    return this.#openingAtMs ?? this.#nextSeekMs ?? Math.round(this.video.currentTime * 1000);
   }
 
   get wallClockMs(): number | null {
@@ -242,6 +246,7 @@ class VideoElementEngine implements MediaEngine {
 
   async #open(medium: OpenMedium, startMs: number): Promise<void> {
     this.#openingAtMs = startMs;
+    this.#nextSeekMs = null;
     this.#setBuffering(true);
     await medium.open(startMs);
     if (this.#medium !== medium) throw new Superseded();
@@ -323,6 +328,7 @@ class VideoElementEngine implements MediaEngine {
     this.#stopWaitingForRenewal();
     const medium = this.#medium;
     this.#medium = null;
+    this.#nextSeekMs = null;
     this.#subtitles.use(null);
     this.#setBuffering(false);
     await medium?.close();
@@ -363,6 +369,11 @@ class VideoElementEngine implements MediaEngine {
         if (!video.ended || video.seeking) this.#lastSeenAt = video.currentTime;
       });
     }
+    hear("seeked", () => {
+      const next = this.#nextSeekMs;
+      this.#nextSeekMs = null;
+      if (next !== null) this.seek(next);
+    });
     hear("ended", () => {
       this.#shouldPlay = false;
       this.#setBuffering(false);
