@@ -1,4 +1,5 @@
 import { entriesOf, isJsonObject, type JsonObject } from "../../shared/json/ordered_json.ts";
+import { isWholeWebAddress } from "../../shared/web_address.ts";
 import { type AboutLinkKind, linkKindForHost, storePageOf } from "./outside_services.ts";
 
 export interface AboutLink {
@@ -96,10 +97,9 @@ export function localizedText(value: unknown, languageCode: string): string {
 }
 
 /** Null for everything but a whole http or https address. */
-export function webUriOrNull(value: unknown): string | null {
+function webUriOrNull(value: unknown): string | null {
   const text = trimmedText(value);
-  if (!/^https?:\/\/[^/]/i.test(text) || !URL.canParse(text)) return null;
-  return text;
+  return isWholeWebAddress(text) ? text : null;
 }
 
 function trimmedText(value: unknown): string {

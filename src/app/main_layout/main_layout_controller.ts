@@ -1,9 +1,9 @@
 import { computed, type ReadonlySignal, signal } from "@preact/signals";
-import { send } from "../../core_bridge/index.ts";
 import { find, findOrNull } from "../../services/registry.ts";
 import type { CatalogueSite } from "../../shared/items/index.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { pick, showToast, TabController } from "../../ui_kit/index.ts";
+import { requestFavHistCounts } from "../settings/cache_cleanup_controller.ts";
 import { confirmExit } from "./confirm_exit.ts";
 
 declare module "../../services/registry.ts" {
@@ -43,9 +43,7 @@ export class MainLayoutController {
   constructor() {
     log("init layout controller");
     this.#appState.shellTabController = this.#tabs;
-    // The settings show the answers.
-    send("GetFavLengthReq", {});
-    send("GetHistLengthReq", {});
+    requestFavHistCounts();
   }
 
   /** The enabled ones, in the engine's order. */

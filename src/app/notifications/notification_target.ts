@@ -1,6 +1,7 @@
 import { itemBoxFromJson } from "../../shared/items/index.ts";
 import { isJsonObject, type JsonObject, parseJson, parseJsonOrNull } from "../../shared/json/ordered_json.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
+import { isWholeWebAddress } from "../../shared/web_address.ts";
 
 export interface DetailsNotificationTarget {
   readonly kind: "details";
@@ -26,7 +27,7 @@ export function parseNotificationTarget(payload: JsonObject): NotificationTarget
   const item = readItem(payload.itemBox);
   if (item) return { kind: "details", item };
   const address = typeof payload.url === "string" ? payload.url.trim() : "";
-  return /^https?:\/\/[^/?#]/i.test(address) && URL.canParse(address) ? { kind: "url", address } : none;
+  return isWholeWebAddress(address) ? { kind: "url", address } : none;
 }
 
 export function parseNotificationPayload(payload: string | null): NotificationTarget {

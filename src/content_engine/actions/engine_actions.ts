@@ -2,8 +2,8 @@ import type { Signal } from "@preact/signals";
 import type { HttpClient } from "../../platform/index.ts";
 import { find } from "../../services/registry.ts";
 import { detailsRoutePath, itemBoxFromJson } from "../../shared/items/index.ts";
-import { isJsonObject, type JsonObject } from "../../shared/json/ordered_json.ts";
-import { readText, requireText, requireTextValue } from "../../shared/json/read_json.ts";
+import type { JsonObject } from "../../shared/json/ordered_json.ts";
+import { readHeaders, readText, requireText } from "../../shared/json/read_json.ts";
 import { showToast } from "../../ui_kit/index.ts";
 import { updateLoadingStatus } from "../startup/loading_status.ts";
 import { headlessPage, pageDialog } from "./page_actions.ts";
@@ -21,11 +21,10 @@ const largestAnswer = 16 * 1024 * 1024;
 /** What the engine script may ask for, by name. A failure rejects the script's promise. */
 export const engineActions: Readonly<Record<string, Action>> = {
   async fetchUrl(data, { http }) {
-    const headers = isJsonObject(data.headers) ? data.headers : {};
     const answer = await http.request({
       url: requireText(data, "url"),
       method: readText(data, "method") ?? "GET",
-      headers: Object.fromEntries(Object.entries(headers).map(([name, value]) => [name, requireTextValue(value)])),
+      headers: readHeaders(data),
       body: readText(data, "body") ?? undefined,
       maxBytes: largestAnswer,
     });

@@ -1,7 +1,7 @@
 import { platform } from "../../platform/index.ts";
 import type { WebPageRequest } from "../../shared/browser_service.ts";
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
-import { readText, requireText, requireTextValue } from "../../shared/json/read_json.ts";
+import { readHeaders, readText, requireText } from "../../shared/json/read_json.ts";
 import { webAddress } from "../../shared/web_address.ts";
 
 export interface WebPageMap {
@@ -15,12 +15,11 @@ export function readWebPageMap(map: unknown): WebPageMap {
   if (!isJsonObject(map)) throw new Error("There is no description of a web page");
   const address = webAddress(requireText(map, "url"));
   if (!address) throw new Error("Only http and https pages can be opened");
-  const headers = isJsonObject(map.headers) ? map.headers : {};
   const { device } = platform();
   return {
     request: {
       url: address.href,
-      headers: Object.fromEntries(Object.entries(headers).map(([name, value]) => [name, requireTextValue(value)])),
+      headers: readHeaders(map),
       userAgent: readText(map, "userAgent") || device.userAgent || null,
       language: device.locale,
     },

@@ -1,12 +1,6 @@
 import { dataSourceTypes, videoFormats } from "../../player/index.ts";
-import { textMap } from "../../shared/json/loose_json.ts";
-import {
-  entriesOf,
-  isJsonObject,
-  type JsonObject,
-  jsonText,
-  objectFromEntries,
-} from "../../shared/json/ordered_json.ts";
+import { textMap, textOrJson } from "../../shared/json/loose_json.ts";
+import { entriesOf, isJsonObject, type JsonObject, objectFromEntries } from "../../shared/json/ordered_json.ts";
 import {
   readBool,
   readInteger,
@@ -21,8 +15,6 @@ import { sourceCachePolicyFromJson, sourceCachePolicyToJson } from "./source_cac
 
 /** The picture of an option that brings none. */
 export const defaultOptionImageUrl = "/assets/images/logo_v2.png";
-
-const textForm = (value: unknown) => (typeof value === "object" && value !== null ? jsonText(value) : String(value));
 
 function mapOrNull<T>(object: JsonObject, key: string, read: (map: JsonObject) => T): T | null {
   const value = object[key] ?? null;
@@ -66,7 +58,7 @@ function commonParts(object: JsonObject) {
     isDownladable: readBool(object, "isDownladable"),
     subtitles: listOrNull(object, "subtitles"),
     drmLicenseUrl: drm && typeof drm.licenseUrl === "string" ? drm.licenseUrl : null,
-    drmHeaders: drm && isJsonObject(drm.headers) ? textMap(drm.headers, textForm) : null,
+    drmHeaders: drm && isJsonObject(drm.headers) ? textMap(drm.headers, textOrJson) : null,
     renewal: sourceCachePolicyFromJson(object.renewal),
     preferredAudioLanguages: languageList(object.preferredAudioLanguages),
     rememberAudio: readBool(object, "rememberAudio"),
@@ -102,7 +94,7 @@ export function infoMediaFromJson(value: unknown): InfoMedia {
     castProxy: readBool(option, "castProxy"),
     webViewModelArgs: mapOrNull(option, "webViewModelArgs", (map) => map),
     drmLicenseUrl: common.drmLicenseUrl ?? readText(option, "drmLicenseUrl"),
-    drmHeaders: common.drmHeaders ?? (isJsonObject(option.drmHeaders) ? textMap(option.drmHeaders, textForm) : null),
+    drmHeaders: common.drmHeaders ?? (isJsonObject(option.drmHeaders) ? textMap(option.drmHeaders, textOrJson) : null),
   };
 }
 
@@ -128,7 +120,7 @@ export function infoMediaFromExtractor(
     image: image ?? defaultOptionImageUrl,
     label: nameExtractor ?? "extractor",
     nameExtractor,
-    headers: isJsonObject(result.headers) ? textMap(result.headers, textForm) : null,
+    headers: isJsonObject(result.headers) ? textMap(result.headers, textOrJson) : null,
     buffer: isJsonObject(result.buffer) ? truncatedNumbers(result.buffer) : null,
     videoFormat: videoFormats.find((format) => format === result.videoFormat) ?? null,
     sourceType: dataSourceTypes.find((type) => type === result.sourceType) ?? null,

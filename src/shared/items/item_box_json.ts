@@ -1,4 +1,4 @@
-import { textMap } from "../json/loose_json.ts";
+import { textMap, textOrJson } from "../json/loose_json.ts";
 import { entriesOf, isJsonObject, type JsonObject, jsonText, objectFromEntries } from "../json/ordered_json.ts";
 import {
   readInteger,
@@ -42,10 +42,6 @@ function readTextMap(object: JsonObject, key: string, toText: (value: unknown) =
   return value === null ? null : textMap(requireObject(value, key), toText);
 }
 
-function textForm(value: unknown): string {
-  return typeof value === "object" ? jsonText(value) : String(value);
-}
-
 /** Fails when "id", "title" or "type" is missing, or a value is of the wrong kind. */
 export function itemBoxFromJson(value: unknown): ItemBox {
   const object = requireObject(value, "item");
@@ -68,7 +64,7 @@ export function itemBoxFromJson(value: unknown): ItemBox {
     idSite: readText(object, "idSite"),
     season: readInteger(object, "season"),
     episode: readInteger(object, "episode"),
-    dataInfoExtra: readTextMap(object, "dataInfoExtra", textForm),
+    dataInfoExtra: readTextMap(object, "dataInfoExtra", textOrJson),
     dataExtra: itemDataExtraFromJson(object.dataExtra, { idImdb: object.idImdb }, extrasOfJson(object)),
     headersImg: readTextMap(object, "headersImg", requireTextValue),
     optionsMovieEnc: readText(object, "optionsMovieEnc"),

@@ -53,3 +53,9 @@ export function requireMember<T extends string>(members: readonly T[], value: un
   if (member === undefined) throw wrong(name, `one of ${members.join(", ")}`);
   return member;
 }
+
+/** Names and texts of a request's headers; none when there is no such object. */
+export function readHeaders(object: JsonObject): Record<string, string> {
+  const headers = isJsonObject(object.headers) ? object.headers : {};
+  return Object.fromEntries(Object.entries(headers).map(([name, value]) => [name, requireTextValue(value)]));
+}
