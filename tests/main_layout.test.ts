@@ -1,14 +1,10 @@
-import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { startApp } from "./harness.ts";
+import { expectFocus, focusedKey, press, pressUntil } from "./remote_control.ts";
 
 const questionText = "¿Salir de la aplicación?";
 
-async function press(page: Page, ...keys: readonly string[]): Promise<void> {
-  for (const key of keys) await page.keyboard.press(key);
-}
-
-const focusedKey = (page: Page) => page.evaluate(() => (document.activeElement as HTMLElement).dataset.key ?? null);
+const film = /^Lumora1-/;
 
 test("the first run shows the tour; the navigation follows width and scrolling; back asks before it leaves", async () => {
   const { page, host } = await startApp({ viewport: { width: 719, height: 800 } });
@@ -40,7 +36,7 @@ test("the first run shows the tour; the navigation follows width and scrolling; 
   await question.waitFor();
   await page.goBack();
   await question.waitFor({ state: "detached" });
-  await press(page, "Escape");
+  await page.keyboard.press("Escape");
   await page.getByRole("button", { name: "Sí, salir" }).click();
   await page.getByText("Lumora se ha cerrado").waitFor();
   await expect.poll(() => host.process.exitCode).toBe(0);
@@ -54,17 +50,17 @@ test("a phone switched to the TV interface is switched back with arrow keys alon
   await page.getByText("Se aplicará la próxima vez que abras la app.").waitFor();
   await page.reload();
 
-  await page.locator(".tv-main-layout").waitFor();
-  await page.locator(".tv-main-layout__content :focus").waitFor();
-  await press(page, "ArrowLeft");
-  expect(await focusedKey(page)).toBe("tv-menu-0");
-  await press(page, "ArrowDown", "ArrowDown", "ArrowDown", "Enter");
+  await expectFocus(page, film);
+  await press(page, "ArrowLeft", "tv-menu-0");
+  await pressUntil(page, "ArrowDown", /^tv-menu-3$/);
+  await page.keyboard.press("Enter");
   await page.getByText("Configuración para TV").waitFor();
-  await press(page, "Escape", "ArrowLeft");
-  expect(await focusedKey(page)).toBe("tv-menu-0");
-  await press(page, "ArrowDown", "ArrowDown", "ArrowDown", "ArrowDown", "Enter");
-  await expect.poll(() => focusedKey(page)).toBe("tv");
-  await press(page, "ArrowDown", "Enter");
+  await press(page, "Escape", film);
+  await press(page, "ArrowLeft", "tv-menu-0");
+  await pressUntil(page, "ArrowDown", /^tv-menu-mode$/);
+  await press(page, "Enter", "tv");
+  await press(page, "ArrowDown", "mobile");
+  await page.keyboard.press("Enter");
   await page.getByText("Se aplicará la próxima vez que abras la app.").waitFor();
   await page.reload();
   await page.locator(".main-navigation-rail").waitFor();
@@ -73,12 +69,11 @@ test("a phone switched to the TV interface is switched back with arrow keys alon
 test("on a narrow screen back leads the arrow keys to the navigation and again asks to leave", async () => {
   const { page } = await startApp({ viewport: { width: 390, height: 844 } });
   await page.getByRole("button", { name: "Omitir" }).click();
-  await press(page, "ArrowDown", "ArrowDown", "ArrowDown", "ArrowDown");
+  for (let presses = 0; presses < 4; presses++) await page.keyboard.press("ArrowDown");
   const card = await focusedKey(page);
-  await press(page, "Escape");
-  expect(await focusedKey(page)).toBe("destination-0");
-  await press(page, "ArrowUp");
-  expect(await focusedKey(page)).toBe(card);
-  await press(page, "Escape", "Escape");
+  await press(page, "Escape", "destination-0");
+  await press(page, "ArrowUp", card);
+  await press(page, "Escape", "destination-0");
+  await page.keyboard.press("Escape");
   await page.getByText(questionText).waitFor();
 });

@@ -2,6 +2,7 @@ import { resolve } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { createServer, type ViteDevServer } from "vite";
 import { afterAll, beforeAll, expect, inject, test } from "vitest";
+import { focusedKey, press } from "./remote_control.ts";
 
 let server: ViteDevServer;
 let browser: Browser;
@@ -26,9 +27,6 @@ async function openGallery(part: string, tv = false): Promise<Page> {
   await page.waitForSelector("button");
   return page;
 }
-
-const focusedKey = (page: Page) =>
-  page.evaluate(() => document.activeElement?.closest<HTMLElement>("[data-key]")?.dataset.key ?? null);
 
 test("one press of a tile is one run, whatever the key and however long it is held", async () => {
   const page = await openGallery("controls");
@@ -110,11 +108,16 @@ test("rows remember their card, and a card that goes away leaves the focus to it
   const page = await openGallery("pictures", true);
   const trending = page.locator("[data-key=trending] [data-key=sample-0]");
   await trending.focus();
-  for (const key of ["ArrowRight", "ArrowRight", "ArrowRight", "ArrowDown", "ArrowLeft", "ArrowUp"]) {
-    await page.keyboard.press(key);
-    await page.waitForTimeout(200);
+  for (const [key, arrivesAt] of [
+    ["ArrowRight", "sample-1"],
+    ["ArrowRight", "sample-2"],
+    ["ArrowRight", "sample-3"],
+    ["ArrowDown", "serie-1x3"],
+    ["ArrowLeft", "serie-1x2"],
+    ["ArrowUp", "sample-3"],
+  ] as const) {
+    await press(page, key, arrivesAt);
   }
-  expect(await focusedKey(page)).toBe("sample-3");
   await page.evaluate(() => document.activeElement!.remove());
   await expect.poll(() => focusedKey(page)).toBe("sample-4");
   await page.close();

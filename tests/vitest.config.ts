@@ -7,6 +7,8 @@ export default defineConfig({
     globalSetup: "./surroundings.ts",
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    // A busy machine is no fault of the application.
+    expect: { poll: { timeout: 10_000 } },
     // Each file has a browser and a host of its own.
     maxWorkers: 3,
   },
