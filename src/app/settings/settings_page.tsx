@@ -1,5 +1,5 @@
-import { find } from "../../services/registry.ts";
-import { BackIcon, PillButton, pick } from "../../ui_kit/index.ts";
+import { pick } from "../../ui_kit/index.ts";
+import { ToHomeTab } from "../main_layout/to_home_tab.tsx";
 import { NarrowPage } from "./rows/narrow_page.tsx";
 import { AppearanceSection } from "./sections/appearance_section.tsx";
 import { CacheSection } from "./sections/cache_section.tsx";
@@ -9,23 +9,11 @@ import { VideoSection } from "./sections/video_section.tsx";
 /** The settings on phones, tablets and computers: a tab of the main layout. */
 export function SettingsPage() {
   return (
-    <NarrowPage title={pick("Configuración", "Settings")} leading={<ToFirstTab />}>
+    <NarrowPage title={pick("Configuración", "Settings")} leading={<ToHomeTab />}>
       <AppearanceSection />
       <VideoSection />
       <CacheSection />
       <HelpSection />
     </NarrowPage>
-  );
-}
-
-function ToFirstTab() {
-  return (
-    <PillButton
-      look="plain"
-      icon={BackIcon}
-      name={pick("Atrás", "Back")}
-      viewKey="back"
-      onTap={() => find("appStateController").changeTab(0)}
-    />
   );
 }

@@ -1,10 +1,10 @@
 import { effect } from "@preact/signals";
 import { useEffect, useState } from "preact/hooks";
+import { ToHomeTab } from "../../app/main_layout/to_home_tab.tsx";
 import { usePage } from "../../app/root/page_stack.tsx";
 import { find } from "../../services/registry.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import {
-  BackIcon,
   BookmarkIcon,
   EmptyState,
   ErrorIcon,
@@ -14,9 +14,8 @@ import {
   openItem,
   PageAppBar,
   PageScaffold,
-  PillButton,
   pick,
-  RefreshIcon,
+  RetryButton,
   showBottomSheet,
   TabBar,
   TabController,
@@ -41,16 +40,13 @@ export function FavoritesPage() {
       }),
     [page, favorites, history],
   );
-  const back = (
-    <PillButton look="plain" icon={BackIcon} name={pick("Atrás", "Back")} onTap={() => state.changeTab(0)} />
-  );
   const labels = [pick("Favoritos", "Favorites"), pick("Historial", "History")];
   return (
     <PageScaffold
       appBar={
         <PageAppBar
           automaticBack={false}
-          leading={state.isTv ? undefined : back}
+          leading={state.isTv ? undefined : <ToHomeTab />}
           title={state.isTv ? undefined : labels[tabs.index.value]}
           tabs={<TabBar controller={tabs} labels={labels} icons={[BookmarkIcon, HistoryIcon]} scrolls={state.isTv} />}
         />
@@ -71,12 +67,7 @@ function StoredGrid({ list, titles }: { readonly list: StoredList; readonly titl
   if (!items && titles.hasFailed.value) {
     return (
       <EmptyState icon={ErrorIcon} title={pick("No se pudo leer la lista", "The list could not be read")}>
-        <PillButton
-          look="filled"
-          icon={RefreshIcon}
-          label={pick("Reintentar", "Try again")}
-          onTap={() => void titles.read()}
-        />
+        <RetryButton look="filled" onTap={() => void titles.read()} />
       </EmptyState>
     );
   }

@@ -1,14 +1,5 @@
 import { useState } from "preact/hooks";
-import {
-  EmptyState,
-  ErrorIcon,
-  MediaGrid,
-  PillButton,
-  ProgressRing,
-  pick,
-  RefreshIcon,
-  SearchIcon,
-} from "../../ui_kit/index.ts";
+import { EmptyState, ErrorIcon, MediaGrid, ProgressRing, pick, RetryButton, SearchIcon } from "../../ui_kit/index.ts";
 import { GlobalSearch, type GlobalSearchState, searchedSites } from "./global_search.ts";
 import { SearchScaffold } from "./search_scaffold.tsx";
 import "./global_search_page.css";
@@ -32,7 +23,7 @@ export function GlobalSearchPage() {
 function Results({ state, onRetry }: { readonly state: GlobalSearchState; readonly onRetry: () => void }) {
   const { results, waiting, failed } = state;
   const names = failed.map((site) => site.alias || site.name).join(", ");
-  const retry = <PillButton small icon={RefreshIcon} label={pick("Reintentar", "Try again")} onTap={onRetry} />;
+  const retry = <RetryButton small onTap={onRetry} />;
   if (results.length === 0 && waiting.length === 0) {
     return failed.length > 0 ? (
       <EmptyState

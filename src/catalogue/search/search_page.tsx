@@ -1,6 +1,6 @@
 import { useState } from "preact/hooks";
 import { find } from "../../services/registry.ts";
-import { EmptyState, ErrorIcon, MediaGrid, PillButton, pick, RefreshIcon, SearchIcon } from "../../ui_kit/index.ts";
+import { EmptyState, ErrorIcon, MediaGrid, PillButton, pick, RetryButton, SearchIcon } from "../../ui_kit/index.ts";
 import { GlobalSearchPage } from "./global_search_page.tsx";
 import { SearchScaffold } from "./search_scaffold.tsx";
 import { SiteSearch } from "./site_search.ts";
@@ -28,12 +28,7 @@ function Results({ search }: { readonly search: SiteSearch }) {
   if (state.kind === "failed") {
     return (
       <EmptyState icon={ErrorIcon} title={pick("El sitio no responde", "The site doesn't answer")}>
-        <PillButton
-          look="filled"
-          icon={RefreshIcon}
-          label={pick("Reintentar", "Try again")}
-          onTap={() => void search.retry()}
-        />
+        <RetryButton look="filled" onTap={() => void search.retry()} />
       </EmptyState>
     );
   }

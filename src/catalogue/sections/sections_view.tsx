@@ -1,16 +1,7 @@
 import type { ComponentChildren } from "preact";
 import { find } from "../../services/registry.ts";
 import type { DataMain, SectionSite } from "../../shared/messages/index.ts";
-import {
-  EmptyState,
-  ErrorIcon,
-  MediaGrid,
-  MovieIcon,
-  PillButton,
-  ProgressLine,
-  pick,
-  RefreshIcon,
-} from "../../ui_kit/index.ts";
+import { EmptyState, ErrorIcon, MediaGrid, MovieIcon, ProgressLine, pick, RetryButton } from "../../ui_kit/index.ts";
 import { openGenre } from "../genres/genre_arguments.ts";
 import { FilterBar } from "./filter_bar.tsx";
 import { SectionHeading } from "./section_heading.tsx";
@@ -61,7 +52,7 @@ function FailedPage({ onRetry }: { onRetry: () => void }) {
       title={pick("El sitio no responde", "The site doesn't answer")}
       text={pick("Prueba otra vez o elige otro sitio.", "Try again, or choose another site.")}
     >
-      <PillButton look="filled" autofocus icon={RefreshIcon} label={pick("Reintentar", "Try again")} onTap={onRetry} />
+      <RetryButton look="filled" autofocus onTap={onRetry} />
     </EmptyState>
   );
 }
@@ -154,12 +145,7 @@ function SectionItems({ shownSection, shown, viewKey, isCompact, onSeeAll }: Sec
       {pages === "failed" && (
         <p class="sections-view__more-failed">
           {pick("No se pudo cargar más.", "No more could be loaded.")}
-          <PillButton
-            small
-            icon={RefreshIcon}
-            label={pick("Reintentar", "Try again")}
-            onTap={() => void paged.loadNext()}
-          />
+          <RetryButton small onTap={() => void paged.loadNext()} />
         </p>
       )}
     </>

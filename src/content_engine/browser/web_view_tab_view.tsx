@@ -10,7 +10,7 @@ import {
   overlays,
   PillButton,
   pick,
-  RefreshIcon,
+  RetryButton,
   WebsiteIcon,
 } from "../../ui_kit/index.ts";
 import { browserFaultTexts } from "./browser_fault_texts.ts";
@@ -92,12 +92,7 @@ function PicturesOfPage({ tab }: { readonly tab: WebViewTab }) {
 function FailedPage({ tab, code }: { readonly tab: WebViewTab; readonly code: BrowserFault }) {
   return (
     <EmptyState icon={WebsiteIcon} {...browserFaultTexts(code)}>
-      <PillButton
-        autofocus
-        icon={RefreshIcon}
-        label={pick("Reintentar", "Try again")}
-        onTap={() => void tab.state.load()}
-      />
+      <RetryButton autofocus onTap={() => void tab.state.load()} />
       <OwnTabButton tab={tab} />
     </EmptyState>
   );

@@ -6,11 +6,10 @@ import {
   EmptyState,
   inputMode,
   MovieIcon,
-  PillButton,
   PlayIcon,
   ProgressRing,
   pick,
-  RefreshIcon,
+  RetryButton,
   TorrentIcon,
   WebsiteIcon,
 } from "../../ui_kit/index.ts";
@@ -55,12 +54,7 @@ export function PlayOptionsSheet({ controller, item, choose }: PlayOptionsSheetP
         </div>
       ) : (
         <EmptyState icon={MovieIcon} title={pick("No se encontraron fuentes de video", "No video sources were found")}>
-          <PillButton
-            icon={RefreshIcon}
-            label={pick("Reintentar", "Try again")}
-            onTap={() => controller.requestPlayOptions()}
-            autofocus
-          />
+          <RetryButton onTap={() => controller.requestPlayOptions()} autofocus />
         </EmptyState>
       )}
     </div>

@@ -1,13 +1,4 @@
-import {
-  EmptyState,
-  MediaGrid,
-  PillButton,
-  ProgressRing,
-  pick,
-  RefreshIcon,
-  SearchIcon,
-  TvSeriesIcon,
-} from "../../ui_kit/index.ts";
+import { EmptyState, MediaGrid, ProgressRing, RetryButton, SearchIcon, TvSeriesIcon } from "../../ui_kit/index.ts";
 import { noEpisodesText, nothingFoundText } from "./season_texts.ts";
 import type { SeasonsProps } from "./seasons_header.tsx";
 
@@ -31,11 +22,7 @@ function Episodes({ seasons }: SeasonsProps) {
   }
   return (
     <EmptyState icon={TvSeriesIcon} title={noEpisodesText()}>
-      <PillButton
-        icon={RefreshIcon}
-        label={pick("Reintentar", "Try again")}
-        onTap={() => void seasons.loadEpisodes(label)}
-      />
+      <RetryButton onTap={() => void seasons.loadEpisodes(label)} />
     </EmptyState>
   );
 }
