@@ -60,6 +60,58 @@ test("a film plays with picture and sound; left at 1:05, it goes on from 1:00 af
   await app.close();
 });
 
+test("a film goes on after a reload and after a source that is a web page; back leaves step by step", async () => {
+  const app = await startApp();
+  const { page } = app;
+  await page.getByRole("button", { name: "Omitir" }).click();
+  const player = await openTitle(app, "Vértice");
+  await expect.poll(async () => (await playback(player)).frames).toBeGreaterThan(0);
+  await page.reload();
+  await expect.poll(async () => (await playback(player)).frames).toBeGreaterThan(0);
+  // The browser may want a tap now
+  if ((await playback(player)).isPaused) await player.getByRole("button", { name: "Toca para reproducir" }).click();
+  await expect.poll(async () => (await playback(player)).isPaused).toBe(false);
+
+  await player.getByRole("button", { name: "Fuentes" }).click();
+  await player.getByRole("button", { name: "Delta" }).click();
+  await page.getByRole("button", { name: "Cerrar" }).click();
+  await expect.poll(async () => (await playback(player)).isPaused).toBe(false);
+
+  await page.mouse.move(300, 300);
+  await player.getByRole("button", { name: "Audio" }).click();
+  await page.goBack();
+  await player.locator(".panel").waitFor({ state: "detached" });
+  await page.goBack();
+  await player.locator(".player:not([data-bars])").waitFor();
+  await page.goBack();
+  await page.locator("iframe.native-player").waitFor({ state: "detached" });
+  await page.locator(".page-layer:not([inert]) .details-primary-action").waitFor();
+  await app.close();
+});
+
+test("the next episode follows, and each keeps its own place", async () => {
+  const app = await startApp();
+  const { page } = app;
+  await page.getByRole("button", { name: "Omitir" }).click();
+  await page.locator(".poster-card[data-key*=night-line]").first().click();
+  const episode = (name: string) => page.locator(".series-seasons .media-list-card", { hasText: name }).first();
+  await episode("Cabecera de línea").click();
+  const player = playerIn(page);
+  await expect.poll(async () => (await playback(player)).frames).toBeGreaterThan(0);
+  await player.locator("video").evaluate((video: HTMLVideoElement) => {
+    video.currentTime = 50;
+  });
+  await player.locator("time", { hasText: "0:50" }).waitFor();
+  await player.getByRole("button", { name: "Episodio siguiente" }).click();
+  await player.getByRole("heading", { name: "Parada solicitada" }).waitFor();
+  await expect.poll(async () => (await playback(player)).at).toBeGreaterThan(0);
+  expect((await playback(player)).at).toBeLessThan(30);
+  await player.getByRole("button", { name: "Volver" }).click();
+  const watched = episode("Cabecera de línea").locator(".watch-progress");
+  await expect.poll(() => watched.getAttribute("style")).toMatch(/--watched: ?5\d/);
+  await app.close();
+});
+
 test("on a TV the remote's keys alone lead everywhere, and back out step by step", async () => {
   const app = await startApp({ tv: true });
   const { page } = app;

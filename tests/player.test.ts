@@ -127,6 +127,24 @@ test.each([
   expectRefusals();
 });
 
+test("many fast seeks in a film that is converted lead to the last of them", async () => {
+  expect(await watch(`${sample}/media/films/orbita-hevc.mkv`)).toMatchObject(moving);
+  const position = await page.evaluate(async () => {
+    const { platform, textureId } = playing.controller;
+    for (const seconds of [6, 48, 18, 54, 12, 36, 30, 57, 3, 42]) {
+      await platform.seekTo(textureId!, seconds * 1000);
+      await playing.perceive(0.05);
+    }
+    await platform.pause(textureId!);
+    while (playing.video.seeking || playing.video.readyState < 3) await playing.perceive(0.1);
+    return platform.getPosition(textureId!);
+  });
+  expect(position).toBeGreaterThanOrEqual(42_000);
+  expect(position).toBeLessThan(43_500);
+  await end();
+  expectRefusals();
+});
+
 test("an address that runs out in mid-play is reported, and a new one carries on", async () => {
   const { url } = (await (await fetch(`${sample}/media/expiring/address?clip=viaje&seconds=3`)).json()) as {
     url: string;
