@@ -1,3 +1,4 @@
+import { useEffect, useRef } from "preact/hooks";
 import {
   Forward10Icon,
   PauseIcon,
@@ -63,6 +64,19 @@ export function CentreButtons() {
           press={() => player.stepEpisode(1)}
         />
       )}
+      {phase === "ended" && steps.hasNext && <NextEpisode />}
     </div>
+  );
+}
+
+/** At the end of an episode most viewers want this one thing. */
+function NextEpisode() {
+  const player = usePlayer();
+  const button = useRef<HTMLButtonElement>(null);
+  useEffect(() => button.current!.focus({ preventScroll: true }), []);
+  return (
+    <button ref={button} type="button" class="main-button centre__next" onClick={() => player.stepEpisode(1)}>
+      <SkipNextIcon size={20} aria-hidden="true" /> {pick("Episodio siguiente", "Next episode")}
+    </button>
   );
 }
