@@ -10,6 +10,6 @@ export default defineConfig({
     // A busy machine is no fault of the application.
     expect: { poll: { timeout: 10_000 } },
     // Each file has a browser and a host of its own.
-    maxWorkers: 3,
+    maxWorkers: "50%",
   },
 });
