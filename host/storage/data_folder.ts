@@ -3,13 +3,6 @@ import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { isLocked, takeLock } from "./process_lock.ts";
 
-export class DataFolderInUseError extends Error {
-  constructor(dataFolder: string) {
-    super(`Another Lumora uses ${dataFolder}.`);
-    this.name = "DataFolderInUseError";
-  }
-}
-
 export interface TakenFolder {
   /** Tells others where this host is. */
   announce(origin: string): void;
@@ -20,7 +13,7 @@ export interface TakenFolder {
 export function takeDataFolder(dataFolder: string): TakenFolder {
   mkdirSync(join(dataFolder, "host"), { recursive: true, mode: 0o700 });
   const unlock = takeLock(lockPath(dataFolder));
-  if (!unlock) throw new DataFolderInUseError(dataFolder);
+  if (!unlock) throw new Error(`Another Lumora uses ${dataFolder}.`);
   const note = notePath(dataFolder);
   rmSync(note, { force: true });
   return {

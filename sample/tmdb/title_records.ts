@@ -119,7 +119,7 @@ export function filmDetails(film: Film, language: Language): Json {
   };
 }
 
-export function episodeRecord(series: Series, episode: Episode, language: Language): Json {
+function episodeRecord(series: Series, episode: Episode, language: Language): Json {
   return {
     air_date: episode.aired,
     episode_number: episode.number,

@@ -12,7 +12,7 @@ declare module "../../services/registry.ts" {
   }
 }
 
-export const mainLayoutRoute = "/mainlayout";
+const mainLayoutRoute = "/mainlayout";
 
 /** One more than there are destinations. */
 const tabSlots = 5;

@@ -1,6 +1,6 @@
 import { channelNames, MissingMethodError, PlatformError, platform } from "../../platform/index.ts";
 
-export const tvModeOverrides = ["auto", "tv", "mobile"] as const;
+const tvModeOverrides = ["auto", "tv", "mobile"] as const;
 export type TvModeOverride = (typeof tvModeOverrides)[number];
 
 const overrideKey = "tvModeOverride";

@@ -1,6 +1,6 @@
 import { platform } from "../../platform/index.ts";
 
-export const playbackEngines = ["auto", "media3", "vlc", "mediaKit"] as const;
+const playbackEngines = ["auto", "media3", "vlc", "mediaKit"] as const;
 export type TarvixEngine = (typeof playbackEngines)[number];
 
 export const forcedQualities = ["auto", "low", "medium", "high"] as const;

@@ -108,7 +108,7 @@ export function fileSource(path: string, options: FileSourceOptions = {}): DataS
   return { ...emptySource, ...options, sourceType: "file", uri: path.includes("://") ? path : fileAddress(path) };
 }
 
-export function fileAddress(path: string): string {
+function fileAddress(path: string): string {
   const plain = path.replaceAll("\\", "/");
   const absolute = plain.startsWith("/") ? plain : `/${plain}`;
   return `file://${absolute

@@ -31,7 +31,7 @@ export function dataMainFromJson(value: unknown): DataMain {
   });
 }
 
-export function sectionSiteFromJson(value: unknown): SectionSite {
+function sectionSiteFromJson(value: unknown): SectionSite {
   const section = requireObject(value, "section");
   return SectionSite.make({
     name: requireText(section, "name"),
@@ -63,7 +63,7 @@ export function dataMainToJson(page: DataMain): JsonObject {
   return { title, mediaType, sections: sections.map(sectionSiteToJson), genres, startPage, isLateLoad };
 }
 
-export function sectionSiteToJson(section: SectionSite): JsonObject {
+function sectionSiteToJson(section: SectionSite): JsonObject {
   const { name, subtitle, flag, items, isGrid, isFilterable, link, goToGenre, genre, mediaType } = section;
   const entries = items.map((item) => itemBoxToJson(item));
   return { name, subtitle, flag, items: entries, isGrid, isFilterable, link, goToGenre, genre, mediaType };
