@@ -145,6 +145,17 @@ test("many fast seeks in a film that is converted lead to the last of them", asy
   expectRefusals();
 });
 
+test("a film that the host prepares keeps up with a fast viewer, to its end", async () => {
+  expect(await watch(`${sample}/media/films/bahia.mkv`)).toMatchObject(moving);
+  const position = await page.evaluate(async () => {
+    playing.video.playbackRate = 16;
+    while (!playing.events.includes("completed")) await playing.perceive(0.2);
+    return playing.controller.value.value.position;
+  });
+  expect(Math.floor(position / 1000)).toBe(100);
+  await end();
+});
+
 test("an address that runs out in mid-play is reported, and a new one carries on", async () => {
   const { url } = (await (await fetch(`${sample}/media/expiring/address?clip=viaje&seconds=3`)).json()) as {
     url: string;

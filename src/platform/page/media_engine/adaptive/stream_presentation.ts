@@ -196,7 +196,8 @@ export class StreamPresentation implements Presentation, StreamControls {
       streaming: {
         bufferingGoal: bufferSeconds,
         retryParameters: { ...retries, timeout: SEGMENT_TIMEOUT_MS },
-        ...(isExact ? { inaccurateManifestTolerance: 0 } : {}),
+        // The host makes one segment after the other: a request for a later one takes back the one before
+        ...(isExact ? { inaccurateManifestTolerance: 0, segmentPrefetchLimit: 0 } : {}),
       },
       drm: drm?.clearKey ? { clearKeys: readClearKeys(drm.clearKey) } : { servers: licences },
     };
