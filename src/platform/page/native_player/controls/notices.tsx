@@ -47,9 +47,11 @@ function Waiting() {
   return (
     <div class="waiting">
       <ProgressRing size={56} />
-      {phase === "switching" && message && <strong>{message}</strong>}
-      {phase === "switching" && detail && <p>{detail}</p>}
-      {!player.bars.areShown.value && <TorrentLine />}
+      <div class="waiting__texts">
+        {phase === "switching" && message && <strong>{message}</strong>}
+        {phase === "switching" && detail && <p>{detail}</p>}
+        {!player.bars.areShown.value && <TorrentLine />}
+      </div>
     </div>
   );
 }
