@@ -1,5 +1,7 @@
 import { spawnSync } from "node:child_process";
+import { once } from "node:events";
 import { mkdir, writeFile } from "node:fs/promises";
+import { type AddressInfo, connect, createServer, type Socket } from "node:net";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, inject, test } from "vitest";
@@ -154,6 +156,41 @@ test("a film that the host prepares keeps up with a fast viewer, to its end", as
   });
   expect(Math.floor(position / 1000)).toBe(100);
   await end();
+});
+
+test("a film outlasts a line that is gone for a moment", async () => {
+  let isCut = false;
+  const lines = new Set<Socket>();
+  const line = createServer((near) => {
+    if (isCut) return near.destroy();
+    const far = connect(Number(new URL(sample).port), "127.0.0.1");
+    for (const socket of [near, far]) {
+      lines.add(socket);
+      socket.on("error", () => {}).on("close", () => lines.delete(socket));
+    }
+    near.pipe(far).pipe(near);
+  }).listen(0, "127.0.0.1");
+  const cut = () => {
+    isCut = true;
+    for (const socket of lines) socket.destroy();
+  };
+  await once(line, "listening");
+  const { port } = line.address() as AddressInfo;
+  expect(await watch(`http://127.0.0.1:${port}/media/films/viaje.mp4`)).toMatchObject(moving);
+  cut();
+  await page.evaluate(() => playing.controller.seekTo(600_000));
+  await page.waitForTimeout(2000);
+  isCut = false;
+  await expect
+    .poll(() => page.evaluate(() => playing.controller.platform.getPosition(playing.controller.textureId!)), {
+      timeout: 15_000,
+    })
+    .toBeGreaterThan(600_500);
+  expect(await page.evaluate(() => playing.perceive(1))).toMatchObject(moving);
+  await end();
+  cut();
+  line.close();
+  expectRefusals();
 });
 
 test("an address that runs out in mid-play is reported, and a new one carries on", async () => {

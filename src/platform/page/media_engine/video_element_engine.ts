@@ -8,6 +8,7 @@ import { MediaError, Superseded } from "./media_error.ts";
 import type { MediaServiceClient } from "./media_service_client.ts";
 import type { Medium, QualityLimit, ReadyMedium } from "./medium.ts";
 import { OpenMedium } from "./open_medium.ts";
+import { outlastOutage } from "./outage.ts";
 import { StallWatch } from "./stall_watch.ts";
 import { cuesInHand } from "./subtitles/cue_source.ts";
 import { SubtitleClock } from "./subtitles/subtitle_clock.ts";
@@ -25,9 +26,6 @@ export type MediaEngineOptions = {
 
 /** How long a refused origin may take to get a new address, while nothing plays. */
 const RENEWAL_MS = 15_000;
-/** How long a line that is gone in mid-play may take to come back. */
-const OUTAGE_MS = 20_000;
-const OUTAGE_STEP_MS = 1_500;
 /** In seconds. The position is told a few times a second. */
 const LARGEST_GAP_AT_END = 5;
 const REFUSALS = [401, 403, 410];
@@ -295,25 +293,14 @@ class VideoElementEngine implements MediaEngine {
   }
 
   async #waitForLine(medium: OpenMedium, error: MediaError): Promise<void> {
-    const limit = performance.now() + OUTAGE_MS;
     this.#cutOff = medium;
     this.#openingAtMs = this.positionMs;
     this.#setBuffering(true);
     this.#stalls.setWaiting(false);
-    let latest = error;
-    while (latest.failure === "unreachable" && performance.now() < limit) {
-      await new Promise((resolve) => setTimeout(resolve, OUTAGE_STEP_MS));
-      if (this.#medium !== medium) return;
-      try {
-        await this.#open(medium, this.positionMs);
-        this.#cutOff = null;
-        return;
-      } catch (failed) {
-        if (this.#medium !== medium || !(failed instanceof MediaError)) return;
-        latest = failed;
-      }
-    }
-    this.#break(latest);
+    const isWanted = () => this.#medium === medium;
+    const failure = await outlastOutage(error, () => this.#open(medium, this.positionMs), isWanted);
+    if (this.#cutOff === medium) this.#cutOff = null;
+    if (failure && isWanted()) this.#break(failure);
   }
 
   #break(error: MediaError): void {

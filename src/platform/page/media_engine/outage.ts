@@ -1,0 +1,27 @@
+import { MediaError } from "./media_error.ts";
+
+/** How long a line that is gone in mid-play may take to come back. */
+const LIMIT_MS = 20_000;
+const STEP_MS = 1_500;
+
+/** Null when it is open again, or isn't wanted any more; otherwise why it can't be. */
+export async function outlastOutage(
+  error: MediaError,
+  open: () => Promise<void>,
+  isWanted: () => boolean,
+): Promise<MediaError | null> {
+  const limit = performance.now() + LIMIT_MS;
+  let latest = error;
+  while (latest.failure === "unreachable" && performance.now() < limit) {
+    await new Promise((resolve) => setTimeout(resolve, STEP_MS));
+    if (!isWanted()) return null;
+    try {
+      await open();
+      return null;
+    } catch (failed) {
+      if (!(failed instanceof MediaError)) return null;
+      latest = failed;
+    }
+  }
+  return latest;
+}
