@@ -10,6 +10,7 @@ export function MiniControls() {
   const player = usePlayer();
   const { playback } = player;
   const grip = useRef<Grip | null>(null);
+  const isTapped = useRef(false);
   const take = (resizes: boolean) => (event: PointerEvent) => {
     if (event.button !== 0) return;
     event.stopPropagation();
@@ -31,13 +32,20 @@ export function MiniControls() {
     grip.current = null;
     if (!held) return;
     if (held.moved) player.settleMini();
-    else if (!held.resizes && event.type === "pointerup") player.ask("expand");
+    else isTapped.current = !held.resizes && event.type === "pointerup";
+  };
+  /** Not before the click: it would meet whatever shows under the finger by then. */
+  const clicked = () => {
+    if (isTapped.current) player.ask("expand");
+    isTapped.current = false;
   };
   const moves = { onPointerMove: move, onPointerUp: release, onPointerCancel: release };
   const isPlaying = playback.isPlaying.value;
   const progress = playback.durationMs > 0 ? playback.positionMs.value / playback.durationMs : 0;
   return (
-    <div class="mini" onPointerDown={take(false)} {...moves}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: its buttons do the same for keys
+    // biome-ignore lint/a11y/useKeyWithClickEvents: its buttons do the same for keys
+    <div class="mini" onPointerDown={take(false)} {...moves} onClick={clicked}>
       <div class="mini__grip" onPointerDown={take(true)} {...moves} />
       <div class="mini__buttons" onPointerDown={(event) => event.stopPropagation()}>
         <IconButton
