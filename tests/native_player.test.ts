@@ -60,7 +60,7 @@ test("a film plays with picture and sound; left at 1:05, it goes on from 1:00 af
   await app.close();
 });
 
-test("a film goes on after a reload and after a source that is a web page; back leaves step by step", async () => {
+test("a film goes on after a reload and after a source that is a web page; back closes a panel, then the player", async () => {
   const app = await startApp();
   const { page } = app;
   await page.getByRole("button", { name: "Omitir" }).click();
@@ -81,8 +81,6 @@ test("a film goes on after a reload and after a source that is a web page; back 
   await player.getByRole("button", { name: "Audio" }).click();
   await page.goBack();
   await player.locator(".panel").waitFor({ state: "detached" });
-  await page.goBack();
-  await player.locator(".player:not([data-bars])").waitFor();
   await page.goBack();
   await page.locator("iframe.native-player").waitFor({ state: "detached" });
   await page.locator(".page-layer:not([inert]) .details-primary-action").waitFor();

@@ -255,12 +255,12 @@ export class NativePlayer {
   }
 
   /** Panels first, then the bars, then the player. */
-  goBack(): void {
+  goBack({ hidesBars }: { hidesBars: boolean }): void {
     const { bars } = this;
     if (bars.isLocked.value) bars.show();
     else if (this.scrubber.target.value !== null) this.scrubber.forget();
     else if (bars.panel.value !== null) bars.closePanel();
-    else if (bars.areShown.value && this.#hasPicture) bars.hide();
+    else if (hidesBars && bars.areShown.value && this.#hasPicture) bars.hide();
     else this.ask("back");
   }
 
@@ -329,7 +329,11 @@ export class NativePlayer {
       void this.#keepAwake(false);
     });
     document.addEventListener("visibilitychange", () => this.#followVisibility(), { signal });
-    hearBackButton({ isWanted: () => this.#place.value === "full", goBack: () => this.goBack(), signal });
+    hearBackButton({
+      isWanted: () => this.#place.value === "full",
+      goBack: () => this.goBack({ hidesBars: false }),
+      signal,
+    });
   }
 
   #begin(method: string, launch: NativePlayerLaunch): void {

@@ -116,7 +116,7 @@ export function listenToKeys(frameWindow: Window, root: HTMLElement, player: Nat
     if (/^(Arrow|Tab$|Enter$)/.test(key)) dataset.input = "keys";
     if (backKeys.includes(key)) {
       event.preventDefault();
-      if (!event.repeat) player.goBack();
+      if (!event.repeat) player.goBack({ hidesBars: true });
     } else if (bars.isLocked.value && !["Enter", "Tab", " "].includes(key)) {
       event.preventDefault();
       bars.show();
