@@ -112,7 +112,8 @@ test("The engine asks for a press on a page: the dialog ends with it, or when th
   await playSourceOnPage();
   await dialog.getByRole("button", { name: "Cerrar" }).click();
   await dialog.waitFor({ state: "detached" });
-  await page.goBack();
+  // The other source plays instead
+  await page.frameLocator("iframe.native-player").getByRole("button", { name: "Volver" }).click();
   await playSourceOnPage();
   // The page's button stands just below its middle.
   const { width, height } = (await surface.boundingBox())!;

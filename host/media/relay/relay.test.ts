@@ -72,7 +72,8 @@ test("tells of refusals in mid-play, and goes on from a renewed address", async 
 test("a file that now ends before the wanted place has changed", async () => {
   let length = 4000;
   await using origin = await listen((request, response) => {
-    const from = Number(/=(\d+)/.exec(request.headers.range!)![1]);
+    if (!request.headers.range) return response.end("x".repeat(length));
+    const from = Number(/=(\d+)/.exec(request.headers.range)![1]);
     if (from >= length) return response.writeHead(416, { "content-range": `bytes */${length}` }).end();
     return response.writeHead(206, { "content-range": `bytes ${from}-${from}/${length}` }).end("x");
   });
@@ -82,6 +83,7 @@ test("a file that now ends before the wanted place has changed", async () => {
   expect((await host.get(path, { range: "bytes=4000-" })).status).toBe(416);
   length = 3000;
   expect((await host.get(path, { range: "bytes=3500-" })).headers.get("x-media-fault")).toBe("changed");
+  expect((await host.get(path)).headers.get("x-media-fault")).toBe("changed");
 });
 
 test("reads no more than is taken, and lets go of the origin with the reader", async () => {

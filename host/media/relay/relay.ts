@@ -90,6 +90,10 @@ export class Relay {
     const status = answer.statusCode ?? 502;
     try {
       if (status === 206 || status === 416) this.#keepLength(source, totalLength(answer.headers["content-range"]));
+      // What was never read in parts, such as a live playlist, may grow
+      else if (status === 200 && source.length !== null && answer.headers["content-length"] !== undefined) {
+        this.#keepLength(source, Number(answer.headers["content-length"]));
+      }
     } catch (error) {
       answer.destroy();
       throw error;
