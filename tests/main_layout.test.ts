@@ -44,6 +44,7 @@ test("the first run shows the tour; the navigation follows width and scrolling; 
 
 test("a phone switched to the TV interface is switched back with arrow keys alone", async () => {
   const { page } = await startApp();
+  await page.getByRole("button", { name: "Omitir" }).click();
   await page.getByRole("button", { name: "Configuración" }).click();
   await page.getByText("Modo TV").click();
   await page.getByRole("radio", { name: "Interfaz de TV" }).click();

@@ -22,16 +22,13 @@ let page: Page;
 
 beforeAll(async () => {
   const script = await buildPageScript("player_page.ts", "playerPage");
-  // Made at first use, which takes a while
-  const wanted = [film, longFilm, `${sample}/media/films/bahia.mkv`, `${sample}/media/adaptive/master.m3u8`];
-  for (const address of wanted) await (await fetch(address)).arrayBuffer();
   app = await startApp();
   page = app.page;
   await page.evaluate(script);
   await page.evaluate(() => playerPage.connect());
   // A browser plays nothing aloud before the page was touched
   await page.mouse.click(2, 2);
-}, 300_000);
+});
 
 /** Plays a source for a moment and says what was seen and heard. */
 async function watch(source: string, options: { headers?: Record<string, string>; formatHint?: "hls" } = {}) {

@@ -88,3 +88,15 @@ test("a held key never loses the focus, and a long list stays small", async () =
   }
   await app.close();
 });
+
+test("arrow keys lead into the menu and out of it before page and menu have finished moving", async () => {
+  const app = await startApp({ tv: true, viewport: { width: 1280, height: 800 } });
+  const { page } = app;
+  await expectFocus(page, film);
+  // On a slow device the menu is often open before the page has begun to move
+  const content = ".tv-main-layout__content { transform: none !important; }";
+  await page.addStyleTag({ content: `${content} .tv-side-menu * { transition: none !important; }` });
+  await press(page, "ArrowLeft", "tv-menu-0");
+  await press(page, "ArrowRight", film);
+  await app.close();
+});

@@ -2,7 +2,7 @@ import { computed, type ReadonlySignal, signal } from "@preact/signals";
 import { find, findOrNull } from "../../services/registry.ts";
 import type { CatalogueSite } from "../../shared/items/index.ts";
 import { errorText, log } from "../../shared/log.ts";
-import { pick, showToast, TabController } from "../../ui_kit/index.ts";
+import { overlays, pick, showToast, TabController } from "../../ui_kit/index.ts";
 import { requestFavHistCounts } from "../settings/cache_cleanup_controller.ts";
 import { confirmExit } from "./confirm_exit.ts";
 
@@ -125,14 +125,14 @@ export class MainLayoutController {
     return false;
   }
 
-  /** On a first run. */
+  /** On a first run. A user who is already busy with a dialog sees it at the next start. */
   async startTourIfDue(): Promise<void> {
     const box = findOrNull("persistentBox");
     if (this.#appState.isTv || !box) return;
     const seen = await box.get("assistantTourSeen");
     if (seen === true || seen === "true") return;
     await new Promise((waited) => setTimeout(waited, tourDelayMs));
-    if (this.#isDisposed) return;
+    if (this.#isDisposed || overlays.isAnyOpen.value) return;
     const { startGuidedTour } = await import("../../catalogue/tour/guided_tour.tsx");
     startGuidedTour();
   }

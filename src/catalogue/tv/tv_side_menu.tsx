@@ -13,21 +13,23 @@ interface TvSideMenuProps {
 export function TvSideMenu({ destinations, position, onChoose, onChooseMode }: TvSideMenuProps) {
   return (
     <nav class="tv-side-menu" aria-label={pick("Menú", "Menu")} data-focus-group="selected">
-      <img class="tv-side-menu__logo" src="/assets/images/logo_v2.png" alt="" width={32} height={32} />
-      <div class="tv-side-menu__pages" role="tablist" aria-orientation="vertical">
-        {destinations.map(({ text, icon }, index) => (
-          <MenuTile
-            key={index}
-            viewKey={`tv-menu-${index}`}
-            icon={icon}
-            text={text()}
-            isCurrent={index === position}
-            onTap={() => onChoose(index)}
-          />
-        ))}
+      <div class="tv-side-menu__panel">
+        <img class="tv-side-menu__logo" src="/assets/images/logo_v2.png" alt="" width={32} height={32} />
+        <div class="tv-side-menu__pages" role="tablist" aria-orientation="vertical">
+          {destinations.map(({ text, icon }, index) => (
+            <MenuTile
+              key={index}
+              viewKey={`tv-menu-${index}`}
+              icon={icon}
+              text={text()}
+              isCurrent={index === position}
+              onTap={() => onChoose(index)}
+            />
+          ))}
+        </div>
+        <span class="tv-side-menu__space" />
+        <MenuTile viewKey="tv-menu-mode" icon={TvIcon} text={pick("Modo TV", "TV mode")} onTap={onChooseMode} />
       </div>
-      <span class="tv-side-menu__space" />
-      <MenuTile viewKey="tv-menu-mode" icon={TvIcon} text={pick("Modo TV", "TV mode")} onTap={onChooseMode} />
     </nav>
   );
 }

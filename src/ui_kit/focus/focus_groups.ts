@@ -37,8 +37,20 @@ export function controlTowards(
     if (index >= 0) return enter(entries[index]!, from, direction);
     if (group === region) return null;
     left = group as HTMLElement;
+    from = partInside(from, boxOf(left));
     group = groupAround(left, region);
   }
+}
+
+/** What sticks out of a group, as the tiles of a menu that opens over the page, is not in the way of leaving it. */
+function partInside(box: Box, frame: Box): Box {
+  const part = {
+    left: Math.max(box.left, frame.left),
+    top: Math.max(box.top, frame.top),
+    right: Math.min(box.right, frame.right),
+    bottom: Math.min(box.bottom, frame.bottom),
+  };
+  return part.left < part.right && part.top < part.bottom ? part : box;
 }
 
 function groupAround(element: HTMLElement | null, region: Element): Element {
