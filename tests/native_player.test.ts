@@ -73,7 +73,7 @@ test("a film goes on after a reload and after a source that is a web page; back 
   await expect.poll(async () => (await playback(player)).isPaused).toBe(false);
 
   await player.getByRole("button", { name: "Fuentes" }).click();
-  await player.getByRole("button", { name: "Delta" }).click();
+  await player.getByRole("button", { name: "Delta" }).first().click();
   await page.getByRole("button", { name: "Cerrar" }).click();
   await expect.poll(async () => (await playback(player)).isPaused).toBe(false);
 
