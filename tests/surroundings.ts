@@ -16,7 +16,7 @@ const playedMedia = [
   "films/sierra.mp4",
   "films/bahia.mkv",
   "films/viaje.mp4",
-  "films/nocturno.mp4",
+  "films/pradera.mp4",
   "films/orbita-hevc.mkv",
   "adaptive/master.m3u8",
 ];

@@ -80,7 +80,7 @@ function clipFor(way: Way, chance: number): MediaClip {
   };
   const clips = mediaCatalogue.filter(fits);
   // The first of them are made first, on a new machine.
-  return clips[Math.floor(chance ** 2 * clips.length)]!;
+  return clips[Math.floor(chance ** 4 * clips.length)]!;
 }
 
 function fileFacts(clip: MediaClip, origin: string) {
