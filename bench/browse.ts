@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { withApplication } from "./application.ts";
+import { againstAllowedTime, type Measurement } from "./measurement.ts";
 import { median } from "./median.ts";
-import type { Measurement } from "./run.ts";
 
 const openings = 5;
 const scriptKilobytes = 200;
@@ -42,15 +42,11 @@ export async function run(): Promise<Measurement[]> {
       limit: 1,
       detail: `${(scriptBytes / 1000).toFixed(0)} KB of ${scriptKilobytes} KB`,
     },
-    measurement("first usable frame against the allowed time", median(layouts), layoutMs),
-    measurement("first posters against the allowed time", median(posters), postersMs),
-    measurement("answer to a chosen filter against the allowed time", median(filters), filterMs),
-    measurement("a title's page after the tap on its poster against the allowed time", median(titles), titleMs),
+    againstAllowedTime("first usable frame", median(layouts), layoutMs),
+    againstAllowedTime("first posters", median(posters), postersMs),
+    againstAllowedTime("answer to a chosen filter", median(filters), filterMs),
+    againstAllowedTime("a title's page after the tap on its poster", median(titles), titleMs),
   ];
-}
-
-function measurement(name: string, ms: number, allowedMs: number): Measurement {
-  return { name, ratio: ms / allowedMs, limit: 1, detail: `${ms.toFixed(0)} ms of ${allowedMs} ms` };
 }
 
 /** Bytes on the wire of all scripts so far. */

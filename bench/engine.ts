@@ -1,17 +1,15 @@
-import { once } from "node:events";
 import { mkdtemp, rm } from "node:fs/promises";
-import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { WebSocket, WebSocketServer } from "ws";
 import { type CoreHandlers, createCore } from "../host/core/core.ts";
 import { createEngine } from "../host/core/engine/index.ts";
 import { EnginePage } from "../host/core/engine/testing/engine_page.ts";
 import { startScriptService } from "../host/core/engine/testing/script_service.ts";
 import { engineScript } from "../sample/engine/script.ts";
-import { ChannelPeer, type CoreFrame } from "../src/shared/host_protocol/index.ts";
+import type { CoreFrame } from "../src/shared/host_protocol/index.ts";
+import { connectToCore } from "./core_over_socket.ts";
+import type { Measurement } from "./measurement.ts";
 import { compareTimes, median } from "./median.ts";
-import type { Measurement } from "./run.ts";
 
 const calls = 500;
 const starts = 9;
@@ -50,21 +48,10 @@ export async function run(): Promise<Measurement[]> {
   }
 
   const core = begin();
-  const sockets = new WebSocketServer({ port: 0, host: "127.0.0.1", perMessageDeflate: false });
-  await once(sockets, "listening");
-  sockets.on("connection", (socket) => {
-    const link = core.connect((frame) => peer.sendCore(frame));
-    const onCore = (frame: CoreFrame) => (frame.name === "Echo" ? peer.sendCore(frame) : link.receive(frame));
-    const peer = new ChannelPeer(socket, { onCore, onFault: console.error });
-    socket.on("message", (data) => peer.receive(data as Buffer));
-  });
-  const socket = new WebSocket(`ws://127.0.0.1:${(sockets.address() as AddressInfo).port}`);
-  await once(socket, "open");
   let echoed = () => {};
   const onCore = (frame: CoreFrame) => (frame.name === "Echo" ? echoed() : page.receive(frame));
-  const peer = new ChannelPeer(socket, { onCore, onFault: console.error });
-  socket.on("message", (data) => peer.receive(data as Buffer));
-  const page = new EnginePage((frame) => peer.sendCore(frame));
+  const connection = await connectToCore(core, onCore);
+  const page = new EnginePage((frame) => connection.page.sendCore(frame));
 
   try {
     await ready(page, folder);
@@ -72,7 +59,7 @@ export async function run(): Promise<Measurement[]> {
     const echo = () =>
       new Promise<void>((resolve) => {
         echoed = resolve;
-        peer.sendCore({ name: "Echo", payload: new Uint8Array(64), binary: new Uint8Array() });
+        connection.page.sendCore({ name: "Echo", payload: new Uint8Array(64), binary: new Uint8Array() });
       });
     const [callMs, echoMs] = await compareTimes(calls, empty, echo);
     const startMs = median(startTimes);
@@ -91,8 +78,7 @@ export async function run(): Promise<Measurement[]> {
       },
     ];
   } finally {
-    socket.terminate();
-    sockets.close();
+    connection.close();
     await core.close();
     await service.close();
     await rm(folder, { recursive: true });

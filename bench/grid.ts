@@ -2,7 +2,8 @@ import { resolve } from "node:path";
 import { chromium } from "playwright-core";
 import { createServer } from "vite";
 import { provideChromium } from "../tests/chromium.ts";
-import type { Measurement } from "./run.ts";
+import { againstAllowedTime, type Measurement } from "./measurement.ts";
+import { quantile } from "./median.ts";
 
 const allowedElements = 600;
 const allowedFrameMs = 50;
@@ -19,7 +20,7 @@ export async function run(): Promise<Measurement[]> {
     const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
     await page.goto(`${server.resolvedUrls!.local[0]}ui_kit/gallery/index.html?part=grid`);
     await page.waitForSelector(".poster-card img");
-    const { frameMs, elements } = await page.evaluate(scrollGrid, scrollMs);
+    const { frames, elements } = await page.evaluate(scrollGrid, scrollMs);
     return [
       {
         name: "elements with 10,000 titles against the allowed number",
@@ -27,12 +28,7 @@ export async function run(): Promise<Measurement[]> {
         limit: 1,
         detail: `${elements} of ${allowedElements}`,
       },
-      {
-        name: "95th percentile of their frames against the allowed time",
-        ratio: frameMs / allowedFrameMs,
-        limit: 1,
-        detail: `${frameMs.toFixed(0)} ms of ${allowedFrameMs} ms`,
-      },
+      againstAllowedTime("95th percentile of their frames", quantile(frames, 0.95), allowedFrameMs),
     ];
   } finally {
     await browser.close();
@@ -41,7 +37,7 @@ export async function run(): Promise<Measurement[]> {
 }
 
 /** Scrolls about five screens a second. */
-async function scrollGrid(milliseconds: number): Promise<{ frameMs: number; elements: number }> {
+async function scrollGrid(milliseconds: number): Promise<{ frames: number[]; elements: number }> {
   const list = document.querySelector(".media-grid__scroller")!;
   const frames: number[] = [];
   let elements = 0;
@@ -53,5 +49,5 @@ async function scrollGrid(milliseconds: number): Promise<{ frameMs: number; elem
     last = now;
     elements = Math.max(elements, document.querySelectorAll("*").length);
   }
-  return { frameMs: frames.sort((a, b) => a - b)[Math.floor(frames.length * 0.95)]!, elements };
+  return { frames, elements };
 }

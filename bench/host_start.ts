@@ -4,8 +4,8 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { createInterface } from "node:readline";
+import type { Measurement } from "./measurement.ts";
 import { median } from "./median.ts";
-import type { Measurement } from "./run.ts";
 
 const limitSeconds = 1.5;
 

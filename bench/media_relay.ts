@@ -7,8 +7,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { createMediaService } from "../host/media/index.ts";
 import { makeTestMedia } from "../host/media/testing/test_media.ts";
+import { againstAllowedTime, type Measurement } from "./measurement.ts";
 import { median } from "./median.ts";
-import type { Measurement } from "./run.ts";
 
 const FILE_BYTES = 512 * 1024 * 1024;
 const ROUNDS = 5;
@@ -120,13 +120,10 @@ async function measureStart(name: string, url: string, allowed: { startMs: numbe
     await media.close();
     server.close();
   }
-  const measured = (what: string, times: number[], allowedMs: number): Measurement => ({
-    name: `${name}: ${what}, against the time allowed`,
-    ratio: median(times) / allowedMs,
-    limit: 1,
-    detail: `${Math.round(median(times))} ms of ${allowedMs} ms`,
-  });
-  return [measured("start", starts, allowed.startMs), measured("seek", seeks, allowed.seekMs)];
+  return [
+    againstAllowedTime(`start of a ${name}`, median(starts), allowed.startMs),
+    againstAllowedTime(`seek in a ${name}`, median(seeks), allowed.seekMs),
+  ];
 }
 
 export async function run(): Promise<Measurement[]> {

@@ -5,13 +5,12 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import sharp from "sharp";
-import { WebSocket, WebSocketServer } from "ws";
 import { type CoreHandlers, createCore } from "../host/core/core.ts";
 import { createPictures } from "../host/core/pictures/index.ts";
-import { ChannelPeer } from "../src/shared/host_protocol/index.ts";
 import { fromCore, toCore } from "../src/shared/messages/index.ts";
+import { connectToCore } from "./core_over_socket.ts";
+import type { Measurement } from "./measurement.ts";
 import { compareTimes } from "./median.ts";
-import type { Measurement } from "./run.ts";
 
 const count = 200;
 const rounds = 15;
@@ -31,25 +30,12 @@ export async function run(): Promise<Measurement[]> {
 
   const pictures = createPictures({ cacheFolder: join(folder, "cache") });
   const core = createCore(pictures.handlers as CoreHandlers, pictures.close);
-  const sockets = new WebSocketServer({ port: 0, host: "127.0.0.1", perMessageDeflate: false });
-  await once(sockets, "listening");
-  sockets.on("connection", (socket) => {
-    const link = core.connect((frame) => peer.sendCore(frame));
-    const peer = new ChannelPeer(socket, { onCore: (frame) => link.receive(frame), onFault: console.error });
-    socket.on("message", (data) => peer.receive(data as Buffer));
-  });
-  const socket = new WebSocket(`ws://127.0.0.1:${(sockets.address() as AddressInfo).port}`);
-  await once(socket, "open");
   let received = (_length: number) => {};
-  const page = new ChannelPeer(socket, {
-    onFault: console.error,
-    onCore({ payload }) {
-      const { bytes, error } = fromCore.ImageResponse.fromBytes(payload);
-      if (error) throw new Error(error);
-      received(bytes.length);
-    },
+  const connection = await connectToCore(core, ({ payload }) => {
+    const { bytes, error } = fromCore.ImageResponse.fromBytes(payload);
+    if (error) throw new Error(error);
+    received(bytes.length);
   });
-  socket.on("message", (data) => page.receive(data as Buffer));
 
   const agent = new Agent({ keepAlive: true, maxSockets: 16 });
   const overHttp = (path: string) =>
@@ -71,7 +57,7 @@ export async function run(): Promise<Measurement[]> {
       };
       for (const [id, path] of paths.entries()) {
         const request = { id, url: address + path, width: 342, height: null, headers: null };
-        page.sendCore({
+        connection.page.sendCore({
           name: "ImageRequest",
           payload: toCore.ImageRequest.toBytes(request),
           binary: new Uint8Array(),
@@ -86,8 +72,7 @@ export async function run(): Promise<Measurement[]> {
     const detail = `${count} pictures: ${oursMs.toFixed(1)} ms; plain HTTP: ${httpMs.toFixed(1)} ms`;
     return [{ name: "pictures from the warm cache against plain HTTP", ratio: oursMs / httpMs, limit: 2, detail }];
   } finally {
-    socket.terminate();
-    sockets.close();
+    connection.close();
     agent.destroy();
     files.closeAllConnections();
     files.close();

@@ -7,8 +7,8 @@ import { startSampleWorld } from "../host/start/sample_world.ts";
 import { provideChromium } from "../tests/chromium.ts";
 import { launchHost } from "../tests/host_process.ts";
 import { buildPageScript } from "../tests/page_script.ts";
+import { againstAllowedTime, type Measurement } from "./measurement.ts";
 import { median } from "./median.ts";
-import type { Measurement } from "./run.ts";
 
 declare const playbackTimes: typeof import("../tests/pages/playback_times.ts");
 
@@ -67,10 +67,10 @@ export async function run(): Promise<Measurement[]> {
         limit: 1.3,
         detail: `${mp4.toFixed(0)} ms; the browser alone: ${alone.toFixed(0)} ms`,
       },
-      allowed("first picture of a remuxed film against the allowed time", middle("mkv", "first"), 1000),
-      allowed("first picture of a converted 1080p film against the allowed time", middle("hevc", "first"), 2000),
-      allowed("seek in a remuxed film against the allowed time", middle("mkv", "seek"), 1000),
-      allowed("seek in a converted 1080p film against the allowed time", middle("hevc", "seek"), 1000),
+      againstAllowedTime("first picture of a remuxed film", middle("mkv", "first"), 1000),
+      againstAllowedTime("first picture of a converted 1080p film", middle("hevc", "first"), 2000),
+      againstAllowedTime("seek in a remuxed film", middle("mkv", "seek"), 1000),
+      againstAllowedTime("seek in a converted 1080p film", middle("hevc", "seek"), 1000),
     ];
   } finally {
     await browser.close();
@@ -78,8 +78,4 @@ export async function run(): Promise<Measurement[]> {
     sample.close();
     await rm(folder, { recursive: true, force: true });
   }
-}
-
-function allowed(name: string, ms: number, allowedMs: number): Measurement {
-  return { name, ratio: ms / allowedMs, limit: 1, detail: `${ms.toFixed(0)} ms of ${allowedMs} ms` };
 }

@@ -1,14 +1,6 @@
 import { readdirSync } from "node:fs";
 import { join } from "node:path";
-
-/** One measurement against a yardstick of the same run. */
-export interface Measurement {
-  readonly name: string;
-  readonly ratio: number;
-  /** The largest ratio that is good enough. */
-  readonly limit: number;
-  readonly detail: string;
-}
+import type { Measurement } from "./measurement.ts";
 
 const files = readdirSync(import.meta.dirname).filter((file) => file.endsWith(".ts") && file !== "run.ts");
 const rows: Measurement[] = [];

@@ -9,8 +9,8 @@ import { createCoreLibrary } from "../src/platform/host_client/core_library.ts";
 import { type Platform, setPlatform } from "../src/platform/index.ts";
 import { ChannelPeer, type CoreFrame } from "../src/shared/host_protocol/index.ts";
 import { launchHost } from "../tests/host_process.ts";
+import type { Measurement } from "./measurement.ts";
 import { compareTimes } from "./median.ts";
-import type { Measurement } from "./run.ts";
 
 /** A write through the box, over the real socket to a real host, answered when it is on disk. */
 export async function run(): Promise<Measurement[]> {

@@ -1,5 +1,6 @@
 import { withApplication } from "./application.ts";
-import type { Measurement } from "./run.ts";
+import { againstAllowedTime, type Measurement } from "./measurement.ts";
+import { quantile } from "./median.ts";
 
 const allowedMs = 100;
 /** How much slower a TV device is. */
@@ -23,15 +24,7 @@ export async function run(): Promise<Measurement[]> {
       await page.waitForTimeout(300);
     }
   });
-  const slowest = times.toSorted((a, b) => a - b)[Math.floor(times.length * 0.95)]!;
-  return [
-    {
-      name: "95th percentile of the focus on a slow TV against the allowed time",
-      ratio: slowest / allowedMs,
-      limit: 1,
-      detail: `${slowest.toFixed(0)} ms of ${allowedMs} ms`,
-    },
-  ];
+  return [againstAllowedTime("95th percentile of the focus on a slow TV", quantile(times, 0.95), allowedMs)];
 }
 
 /** How long it takes from the next key press until its frame is drawn. */

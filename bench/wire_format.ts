@@ -1,7 +1,7 @@
 import { ItemBox } from "../src/shared/messages/index.ts";
 import { list, record } from "../src/shared/wire/index.ts";
+import type { Measurement } from "./measurement.ts";
 import { compareTimes } from "./median.ts";
-import type { Measurement } from "./run.ts";
 
 const Catalogue = record("Catalogue", { items: list(ItemBox) });
 

@@ -33,6 +33,9 @@ export interface App {
   close(): Promise<void>;
 }
 
+/** The page on top of the others. */
+export const inFront = (page: Page) => page.locator(".page-layer:not([inert])");
+
 let browser: Promise<Browser> | null = null;
 const open = new Set<App>();
 

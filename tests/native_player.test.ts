@@ -1,8 +1,7 @@
-import { join } from "node:path";
 import type { FrameLocator, Page } from "playwright-core";
-import { build, type Rolldown } from "vite";
 import { expect, inject, test } from "vitest";
-import { type App, startApp } from "./harness.ts";
+import { type App, inFront, startApp } from "./harness.ts";
+import { buildPageScript } from "./page_script.ts";
 
 declare const nativePlayerPage: typeof import("./pages/native_player_page.ts");
 
@@ -18,10 +17,9 @@ const playback = (player: FrameLocator) =>
   }));
 
 async function openTitle({ page }: App, name: string) {
-  const inFront = page.locator(".page-layer:not([inert])");
-  await inFront.locator(".poster-card img").first().waitFor();
-  await inFront.locator(`.poster-card[data-key]`, { hasText: name }).first().click();
-  await inFront.locator(".details-primary-action", { hasText: "Ver ahora" }).click();
+  await inFront(page).locator(".poster-card img").first().waitFor();
+  await inFront(page).locator(`.poster-card[data-key]`, { hasText: name }).first().click();
+  await inFront(page).locator(".details-primary-action", { hasText: "Ver ahora" }).click();
   await playerIn(page).locator("video").waitFor({ state: "attached" });
   return playerIn(page);
 }
@@ -48,7 +46,7 @@ test("a film plays with picture and sound; left at 1:05, it goes on from 1:00 af
   await player.getByRole("button", { name: "Volver" }).click();
   await app.page.locator("iframe.native-player").waitFor({ state: "detached" });
   await app.page.goBack();
-  await app.page.locator(".page-layer:not([inert]) .poster-card[data-key]").first().waitFor();
+  await inFront(app.page).locator(".poster-card[data-key]").first().waitFor();
 
   await app.restartHost();
   await app.reopenPage();
@@ -83,7 +81,7 @@ test("a film goes on after a reload and after a source that is a web page; back 
   await player.locator(".panel").waitFor({ state: "detached" });
   await page.goBack();
   await page.locator("iframe.native-player").waitFor({ state: "detached" });
-  await page.locator(".page-layer:not([inert]) .details-primary-action").waitFor();
+  await inFront(page).locator(".details-primary-action").waitFor();
   await app.close();
 });
 
@@ -160,15 +158,10 @@ test("on a TV the remote's keys alone lead everywhere, and back out step by step
 });
 
 test("its channel: another medium without reopening, the mini window, the application above it, the end", async () => {
-  const entry = join(import.meta.dirname, "pages", "native_player_page.ts");
-  const [bundle] = (await build({
-    configFile: false,
-    logLevel: "error",
-    build: { write: false, lib: { entry, formats: ["iife"], name: "nativePlayerPage" } },
-  })) as Rolldown.RolldownOutput[];
+  const script = await buildPageScript("native_player_page.ts", "nativePlayerPage");
   const app = await startApp();
   const { page } = app;
-  await page.evaluate(bundle!.output[0].code);
+  await page.evaluate(script);
   await page.evaluate(() => nativePlayerPage.connect());
   const { origin } = new URL(String(inject("sampleSettings").tmdbImageUrl));
   const call = (method: string, args?: unknown) =>

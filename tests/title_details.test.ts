@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { startApp } from "./harness.ts";
+import { inFront, startApp } from "./harness.ts";
 
 /** Between the page and its host; while it is closed, nothing more arrives. */
 async function putGate(page: Page): Promise<{ close(): void; open(): void }> {
@@ -28,40 +28,39 @@ test("a title shows before any answer and moves little when it comes; person, se
   const { page } = app;
   const gate = await putGate(page);
   await page.reload();
-  const inFront = page.locator(".page-layer:not([inert])");
-  await inFront.locator(".poster-card img").first().waitFor();
+  await inFront(page).locator(".poster-card img").first().waitFor();
   await page.getByRole("button", { name: "Omitir" }).click();
 
-  const poster = inFront.getByRole("button", { name: "Vértice" }).first();
+  const poster = inFront(page).getByRole("button", { name: "Vértice" }).first();
   await poster.scrollIntoViewIfNeeded();
   await poster.locator("img").waitFor();
   gate.close();
   await poster.click();
-  await inFront.getByRole("heading", { name: "Vértice" }).waitFor();
-  await inFront.locator(".details-hero__poster img").waitFor();
-  const play = inFront.locator(".details-primary-action");
+  await inFront(page).getByRole("heading", { name: "Vértice" }).waitFor();
+  await inFront(page).locator(".details-hero__poster img").waitFor();
+  const play = inFront(page).locator(".details-primary-action");
   expect(await play.textContent()).toBe("Actualizando fuentes...");
   const before = await play.boundingBox();
   gate.open();
   await expect.poll(() => play.textContent()).toBe("Ver ahora");
   expect(await play.boundingBox()).toEqual(before);
 
-  await inFront.locator(".actor-card", { hasText: "Paloma Treviana" }).click();
-  const titles = inFront.getByRole("group", { name: "Títulos conocidos" });
+  await inFront(page).locator(".actor-card", { hasText: "Paloma Treviana" }).click();
+  const titles = inFront(page).getByRole("group", { name: "Títulos conocidos" });
   const series = titles.getByRole("button", { name: "Detectives de tejado" });
   await titles.locator("xpath=..").evaluate((row) => row.scrollTo({ left: row.scrollWidth, behavior: "instant" }));
   await series.scrollIntoViewIfNeeded();
   const place = await series.boundingBox();
   await series.click();
-  await inFront.getByRole("heading", { name: "Detectives de tejado" }).waitFor();
-  await inFront.locator(".series-seasons .media-grid").waitFor();
-  const scroller = inFront.locator(".nested-scroll");
+  await inFront(page).getByRole("heading", { name: "Detectives de tejado" }).waitFor();
+  await inFront(page).locator(".series-seasons .media-grid").waitFor();
+  const scroller = inFront(page).locator(".nested-scroll");
   const scrolled = () => scroller.evaluate((element) => element.scrollTop);
   await scroller.evaluate((element) => element.scrollTo({ top: element.scrollHeight, behavior: "instant" }));
   const endOfEpisodes = await scrolled();
-  await inFront.getByRole("tab", { name: "Recomendaciones" }).click();
+  await inFront(page).getByRole("tab", { name: "Recomendaciones" }).click();
   await expect.poll(scrolled).toBeLessThan(endOfEpisodes);
-  await inFront.getByRole("tab", { name: "Detalles" }).click();
+  await inFront(page).getByRole("tab", { name: "Detalles" }).click();
   // Late pictures and facts above may still move it a little.
   await expect.poll(scrolled).toBeGreaterThan(endOfEpisodes - 50);
 

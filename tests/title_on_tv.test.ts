@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { startApp } from "./harness.ts";
+import { inFront, startApp } from "./harness.ts";
 import { expectFocus, focusedKey, press, pressUntil } from "./remote_control.ts";
 
 /** From the main screen to a title's page. */
@@ -38,8 +38,6 @@ async function reachableKeys(page: Page): Promise<Set<string>> {
   }
   return seen;
 }
-
-const inFront = (page: Page) => page.locator(".page-layer:not([inert])");
 
 test("a film opens with Play focused, and arrow keys lead to everything", async () => {
   const app = await startApp({ tv: true });

@@ -2,7 +2,7 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { startApp } from "./harness.ts";
+import { inFront, startApp } from "./harness.ts";
 
 const said: string[] = [];
 /** Tells what was done on its page. */
@@ -91,21 +91,20 @@ test("Without a browser to drive, a page that can't be framed says what is missi
 
 test("The engine asks for a press on a page: the dialog ends with it, or when the user closes it", async () => {
   const { page } = await startApp({ viewport: { width: 390, height: 844 } });
-  const inFront = page.locator(".page-layer:not([inert])");
   await page.getByRole("button", { name: "Omitir" }).click();
   await page.getByRole("button", { name: "Settings" }).click();
   await page.getByText("Mostrar opciones de video").click();
   await page.goBack();
   await page.getByRole("button", { name: "Buscar" }).first().click();
   await page.getByText("En este sitio").click();
-  await inFront.locator("input").fill("invernadero");
+  await inFront(page).locator("input").fill("invernadero");
   await page.keyboard.press("Enter");
-  await inFront.getByRole("button", { name: "Noche en el invernadero" }).first().click();
+  await inFront(page).getByRole("button", { name: "Noche en el invernadero" }).first().click();
 
   const dialog = page.getByRole("dialog", { name: "Lumora" });
   const surface = dialog.getByRole("textbox", { name: "Lumora" });
   const playSourceOnPage = async () => {
-    await inFront.locator(".details-primary-action").click();
+    await inFront(page).locator(".details-primary-action").click();
     await page.getByRole("button", { name: /Alba.*Lumora · Web/ }).click();
     await dialog.locator("img[src]").waitFor();
   };
