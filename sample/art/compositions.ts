@@ -2,7 +2,7 @@ import type { Language } from "../catalogue/names.ts";
 import { randomFrom } from "../catalogue/random.ts";
 import type { Collection, Title } from "../catalogue/titles.ts";
 import { mix } from "./colour.ts";
-import { Canvas, type PaletteName, palettes, type SceneName } from "./design.ts";
+import { Canvas, finished, type PaletteName, palettes, type SceneName } from "./design.ts";
 import { type Box, lineOf, type TitleStyle, titleBlock } from "./lettering.ts";
 import { scenes } from "./scenes/index.ts";
 
@@ -114,11 +114,6 @@ function sceneOn(c: Canvas, scene: SceneName): string {
   return mirrored ? `<g transform="translate(${c.width} 0) scale(-1 1)">${drawing}</g>` : drawing;
 }
 
-/** The picture's markup. Drawing comes first: it collects the gradients that the definitions hold. */
-function finished(c: Canvas, drawing: string): string {
-  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${c.width} ${c.height}" width="${c.width}" height="${c.height}">${c.definitions}${drawing}</svg>`;
-}
-
 type Words = { title: string; above?: string; below?: string; small?: string };
 
 function lettered(c: Canvas, scene: SceneName, words: Words): string {
@@ -215,11 +210,11 @@ export function backdropMarkup(title: Title, variant: string): string {
   return finished(c, sceneOn(c, scene));
 }
 
-export function collectionMarkup(collection: Collection, shape: "backdrop" | Language | "xx"): string {
+export function collectionMarkup(collection: Collection, shape: "backdrop" | Language): string {
   const { scene, palette } = lookOf(collection.films.at(-1)!);
   const c = canvasFor(shape === "backdrop" ? backdropSize : posterSize, palette, collection.key);
   const drawing = sceneOn(c, scene);
-  if (shape === "backdrop" || shape === "xx") return finished(c, drawing);
+  if (shape === "backdrop") return finished(c, drawing);
   const [name, kind] = collection.name[shape].split(/ - | (?=Collection)/) as [string, string];
   return finished(c, drawing + lettered(c, scene, { title: name, above: kind }));
 }

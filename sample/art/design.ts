@@ -268,6 +268,11 @@ export class Canvas {
   }
 }
 
+/** The picture's markup. Drawing comes first: it collects the gradients that the definitions hold. */
+export function finished(c: Canvas, drawing: string): string {
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${c.width} ${c.height}" width="${c.width}" height="${c.height}">${c.definitions}${drawing}</svg>`;
+}
+
 type Stop = [offset: number, colour: Colour, opacity?: number];
 const stopMarkup = ([offset, colour, opacity = 1]: Stop) =>
   `<stop offset="${n(offset)}" stop-color="${colour}" stop-opacity="${n(opacity)}"/>`;

@@ -1,7 +1,7 @@
 import type { Person } from "../catalogue/people.ts";
 import { type Random, randomFrom } from "../catalogue/random.ts";
 import { brightness, mix } from "./colour.ts";
-import { Canvas, circle, n, palettes, path } from "./design.ts";
+import { Canvas, circle, finished, n, palettes, path } from "./design.ts";
 
 const skins = ["#f6d3bd", "#eebd9c", "#dca27c", "#c08458", "#96603d", "#6b4229"];
 const hairs = {
@@ -347,5 +347,5 @@ export function portraitMarkup(person: Person, variant: number): string {
   drawn.push(
     `<g transform="${mirror} rotate(${n(tilt)} 500 1100) translate(500 680) scale(1.27) translate(-500 -615)">${figure}</g>`,
   );
-  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1000 1500" width="1000" height="1500">${c.definitions}${drawn.join("")}</svg>`;
+  return finished(c, drawn.join(""));
 }

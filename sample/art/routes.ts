@@ -114,10 +114,10 @@ export async function pictureReply(pathname: string, dataDir: string): Promise<R
   } catch {
     // Not drawn yet.
   }
-  const markup = running.has(kept) ? "" : markupOf(file);
-  if (markup === null) return notFound;
   let drawing = running.get(kept);
   if (!drawing) {
+    const markup = markupOf(file);
+    if (markup === null) return notFound;
     drawing = render(markup, size, type).then(async (picture) => {
       await keep(kept, picture);
       return picture;

@@ -141,5 +141,3 @@ export function composedTitle(number: number): Text {
   const setting = textOf(settings[number % settings.length]!);
   return { es: `${subject.es} ${setting.es}`, en: `${subject.en} ${setting.en}` };
 }
-
-export const composedTitleCount = subjects.length * settings.length;

@@ -1,4 +1,4 @@
-import { composedTitle, composedTitleCount } from "./episode_titles.ts";
+import { composedTitle } from "./episode_titles.ts";
 import { type Text, textOf } from "./names.ts";
 import { randomFrom } from "./random.ts";
 import type { Series } from "./titles.ts";
@@ -64,9 +64,8 @@ export function episodesOf(series: Series, season: number, now = Date.now()): Ep
   const titles = series.data.seasons[season - 1];
   if (titles === undefined) return [];
   const start = startOfSeason(series, season, now);
-  const before = series.data.seasons
-    .slice(0, season - 1)
-    .reduce<number>((sum, one) => sum + (typeof one === "number" ? one : one.length), 0);
+  let before = 0;
+  for (let earlier = 1; earlier < season; earlier++) before += episodeCountOf(series, earlier);
   const threads = series.data.threads.map(textOf);
   return Array.from({ length: episodeCountOf(series, season) }, (_, index) => {
     const random = randomFrom(`${series.key} ${season} ${index}`);
@@ -79,10 +78,7 @@ export function episodesOf(series: Series, season: number, now = Date.now()): Ep
       id: series.id * 100_000 + season * 1000 + index + 1,
       season,
       number: index + 1,
-      title:
-        typeof titles === "number"
-          ? composedTitle((series.id * 17 + before + index) % composedTitleCount)
-          : textOf(titles[index]!),
+      title: typeof titles === "number" ? composedTitle(series.id * 17 + before + index) : textOf(titles[index]!),
       overview: { es: overviewIn("es"), en: overviewIn("en") },
       aired: dateText(start + index * series.data.rhythm * dayMs),
       minutes: Math.max(8, series.minutes + random.integer(-3, 4)),

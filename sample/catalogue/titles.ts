@@ -4,9 +4,8 @@ import { type Person, people } from "./people.ts";
 import { randomFrom } from "./random.ts";
 import { seriesData } from "./series_data.ts";
 
-export type Credit = { person: Person; character: string } | { person: Person; job: string; department: string };
-export type CastCredit = Extract<Credit, { character: string }>;
-export type CrewCredit = Extract<Credit, { job: string }>;
+type CastCredit = { person: Person; character: string };
+type CrewCredit = { person: Person; job: string; department: string };
 
 type Common = {
   id: number;
@@ -46,7 +45,7 @@ export type Collection = { id: number; key: string; name: Text; overview: Text; 
 
 const firstId = 5001;
 
-export const collections: Collection[] = Object.entries(sagaNames).map(([, saga]) => ({
+export const collections: Collection[] = Object.values(sagaNames).map((saga) => ({
   id: saga.id,
   key: `collection-${saga.id}`,
   name: textOf(saga.name),

@@ -35,14 +35,15 @@ const filmNames = Object.keys(films) as FilmName[];
 export const mediaCatalogue: MediaClip[] = [
   ...filmNames.map((name): MediaClip => {
     const { title, seconds } = films[name];
-    const clip: MediaClip = {
+    return {
       id: name,
       path: `/media/films/${name}.mp4`,
       kind: "mp4",
       durationSeconds: seconds,
       title,
+      languages: ["es"],
+      subtitles: subtitlesOf(name),
     };
-    return { ...clip, languages: ["es"], subtitles: subtitlesOf(name) };
   }),
   ...(["bahia", "viaje"] as const).map((name): MediaClip => {
     const { title, seconds } = films[name];

@@ -1,3 +1,4 @@
 export { guardedReferer, type MediaClip, mediaCatalogue } from "./catalogue.ts";
+export { expiringAddress } from "./faults.ts";
 export { type MediaRoutes, mediaRoutes } from "./routes.ts";
 export { readTimeMarks, timeMarks } from "./time_marks.ts";

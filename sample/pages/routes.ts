@@ -1,4 +1,4 @@
-import { posterPath } from "../art/pictures.ts";
+import { backdropPath } from "../art/pictures.ts";
 import { pictureReply } from "../art/routes.ts";
 import { titles } from "../catalogue/titles.ts";
 import { mediaCatalogue } from "../media/index.ts";
@@ -94,6 +94,5 @@ export async function videoSiteReply(asked: Asked, dataDir: string): Promise<Rep
     return videoPage(title.title.es, clip.path);
   }
   const size = url.pathname.endsWith("/mqdefault.jpg") ? "w300" : "w780";
-  const backdrop = posterPath(title, "es").replace("-poster-es", `-backdrop-${title.videoKeys.indexOf(key!) + 2}`);
-  return pictureReply(`/t/p/${size}${backdrop}`, dataDir);
+  return pictureReply(`/t/p/${size}${backdropPath(title, title.videoKeys.indexOf(key!) + 2)}`, dataDir);
 }

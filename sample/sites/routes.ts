@@ -28,13 +28,12 @@ export async function siteReply({ url }: Asked): Promise<Reply> {
   if (site.failsEvery > 0 && nonsenseWords.includes(query.get("q")?.trim().toLowerCase() ?? "")) {
     return textReply("<!doctype html><title>Oops</title><p>undefined is not a catalogue", "text/html");
   }
-  const found = await dataAt(site, path, query, languageOf(query.get("lang") ?? site.language), url.origin);
+  const found = dataAt(site, path, query, languageOf(query.get("lang") ?? site.language), url.origin);
   return found === null ? notFound : jsonReply(found);
 }
 
 function dataAt(site: Site, path: string[], query: URLSearchParams, language: Language, origin: string): unknown {
   const cards = (titles: Title[]) => titles.map((title) => cardOf(title, site, language));
-  const title = site.titles.find((one) => one.slug === path[1]);
   switch (path[0]) {
     case "shelves":
       return shelvesOf(site, language).map((shelf) => ({ ...shelf, titles: cards(shelf.titles) }));
@@ -62,6 +61,7 @@ function dataAt(site: Site, path: string[], query: URLSearchParams, language: La
     case "streams":
       return streamOf(path[1] ?? "", origin);
     case "titles": {
+      const title = site.titles.find((one) => one.slug === path[1]);
       if (!title) return null;
       if (path[2] === "sources") {
         return sourcesOf(site, title, { season: query.get("season"), episode: query.get("episode") }, origin);

@@ -1,6 +1,6 @@
 import { randomFrom } from "../catalogue/random.ts";
 import type { Title } from "../catalogue/titles.ts";
-import { type MediaClip, mediaCatalogue } from "../media/index.ts";
+import { expiringAddress, type MediaClip, mediaCatalogue } from "../media/index.ts";
 import { type Site, titleBehindDoor, titleWithDeadSource, titleWithLiveStream } from "./site_list.ts";
 
 /** Where a site lets a title be watched: a media file, a page that leads to one, or a page to watch it on. */
@@ -121,14 +121,11 @@ function sourceOf(way: Way, clip: MediaClip, site: Site, origin: string): Omit<S
 }
 
 /** What the page of a stream leads to: the media file with its lifetime, or another page. */
-export async function streamOf(name: string, origin: string): Promise<object | null> {
+export function streamOf(name: string, origin: string): object | null {
   const [, way, id] = /^(page|twoPages)-(.+)$/.exec(name) ?? [];
-  const clip = mediaCatalogue.find((one) => one.id === id);
+  const clip = mediaCatalogue.find((one) => one.id === id && one.kind === "mp4");
   if (!clip) return null;
   if (way === "twoPages") return { next: `${origin}/sites/Lumora1/streams/page-${clip.id}` };
-  const query = `clip=${encodeURIComponent(clip.id)}&seconds=${pageLifetimeSeconds}`;
-  const answer = await fetch(`${origin}/media/expiring/address?${query}`);
-  if (!answer.ok) throw new Error(`No address for ${clip.id}: ${answer.status}`);
-  const { url } = (await answer.json()) as { url: string };
-  return { ...fileFacts(clip, origin), file: new URL(url, origin).href, seconds: pageLifetimeSeconds };
+  const { url } = expiringAddress(clip.id, pageLifetimeSeconds);
+  return { ...fileFacts(clip, origin), file: `${origin}${url}`, seconds: pageLifetimeSeconds };
 }

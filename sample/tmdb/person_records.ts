@@ -4,6 +4,8 @@ import { biographyOf, type Person } from "../catalogue/people.ts";
 import { titles } from "../catalogue/titles.ts";
 import { type Json, pictureRecord, titleSummary } from "./title_records.ts";
 
+const imdbIdOf = (person: Person) => `nm99${String(person.id).padStart(5, "0")}`;
+
 export function personDetails(person: Person, language: Language): Json {
   const [first, ...rest] = person.name.split(" ");
   return {
@@ -15,7 +17,7 @@ export function personDetails(person: Person, language: Language): Json {
     gender: person.gender,
     homepage: null,
     id: person.id,
-    imdb_id: `nm99${String(person.id).padStart(5, "0")}`,
+    imdb_id: imdbIdOf(person),
     known_for_department: person.department,
     name: person.name,
     place_of_birth: person.place[language],
@@ -68,7 +70,7 @@ export const personExtras: Record<string, (person: Person, language: Language) =
     ),
   }),
   external_ids: (person) => ({
-    imdb_id: `nm99${String(person.id).padStart(5, "0")}`,
+    imdb_id: imdbIdOf(person),
     wikidata_id: `Q98${person.id}`,
     facebook_id: null,
     instagram_id: null,

@@ -44,11 +44,11 @@ function recordAt(path: string[], query: URLSearchParams, language: Language): J
   switch (kind) {
     case "movie": {
       const film = filmById.get(id);
-      return film ? titleRecord(film, filmDetails(film, language), rest, appended, language) : null;
+      return film ? titleRecord(film, rest, appended, language) : null;
     }
     case "tv": {
       const series = seriesById.get(id);
-      return series ? titleRecord(series, seriesDetails(series, language), rest, appended, language) : null;
+      return series ? titleRecord(series, rest, appended, language) : null;
     }
     case "person": {
       const person = personById.get(id);
@@ -79,7 +79,7 @@ function recordAt(path: string[], query: URLSearchParams, language: Language): J
   }
 }
 
-function titleRecord(title: Title, details: Json, rest: string[], appended: string[], language: Language): Json | null {
+function titleRecord(title: Title, rest: string[], appended: string[], language: Language): Json | null {
   const part = (name: string): Json | null => {
     const season = /^season\/(\d+)$/.exec(name);
     if (season) return title.kind === "tv" ? seasonDetails(title, Number(season[1]), language) : null;
@@ -90,6 +90,7 @@ function titleRecord(title: Title, details: Json, rest: string[], appended: stri
     return own && (rest[0] === "season" ? own : { id: title.id, ...own });
   }
   const parts = appended.map((name) => [name, part(name)] as const).filter(([, own]) => own !== null);
+  const details = title.kind === "movie" ? filmDetails(title, language) : seriesDetails(title, language);
   return { ...details, ...Object.fromEntries(parts) };
 }
 

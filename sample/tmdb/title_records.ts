@@ -228,7 +228,7 @@ export function personInCredits(person: Person): Json {
   };
 }
 
-const pictureRecord = (path: string, width: number, height: number, language: string | null, votes: number) => ({
+export const pictureRecord = (path: string, width: number, height: number, language: string | null, votes: number) => ({
   aspect_ratio: Math.round((width / height) * 1000) / 1000,
   height,
   iso_639_1: language,
@@ -364,5 +364,3 @@ export function resultPage(all: Json[], page: number): Json {
     total_results: all.length,
   };
 }
-
-export { pictureRecord };

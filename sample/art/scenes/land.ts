@@ -1,6 +1,6 @@
 import { mix } from "../colour.ts";
 import { type Canvas, circle, n, type Point, palettes, path, polygon } from "../design.ts";
-import { bareTree, bird, fir, ground, heightAt, ridge, swell, walker } from "./parts.ts";
+import { bareTree, bird, fir, ground, heightAt, ridge, specks, swell, walker } from "./parts.ts";
 
 export function ridges(c: Canvas): string {
   const { width: w, height: h, unit: u, colours: p, random } = c;
@@ -404,16 +404,7 @@ export function cranes(c: Canvas): string {
     crane(w * 0.72, h * 0.22, u * 20, -16),
     crane(w * 0.24, h * 0.19, u * 15, -6),
   );
-  for (let i = 0; i < 150; i++)
-    drawn.push(
-      circle(
-        random.between(0, w),
-        random.between(0, h * 0.85),
-        u * random.between(0.15, 0.55),
-        "#ffffff",
-        'opacity="0.8"',
-      ),
-    );
+  drawn.push(specks(c, 150, 0.85, [0.15, 0.55], "#ffffff", 0.8));
   for (let i = 0; i < 30; i++) {
     const x = random.next() < 0.5 ? random.between(0, w * 0.22) : random.between(w * 0.8, w);
     const top = h * random.between(0.62, 0.78);

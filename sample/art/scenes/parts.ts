@@ -93,6 +93,27 @@ export function bareTree(c: Canvas, x: number, foot: number, height: number, col
   return `<g stroke="${colour}" stroke-linecap="round" fill="none">${strokes.join("")}</g>`;
 }
 
+/** Specks all over the picture, down to a share of its height: snow, or what floats in water. */
+export function specks(
+  c: Canvas,
+  count: number,
+  depth: number,
+  [least, most]: [number, number],
+  fill: string,
+  opacity: number,
+): string {
+  const { width, height, unit, random } = c;
+  return Array.from({ length: count }, () =>
+    circle(
+      random.between(0, width),
+      random.between(0, height * depth),
+      unit * random.between(least, most),
+      fill,
+      `opacity="${opacity}"`,
+    ),
+  ).join("");
+}
+
 /** Light on water below a lamp, a moon or a sun: short strokes that widen towards the viewer. */
 export function glitter(c: Canvas, x: number, top: number, bottom: number, spread: number, colour: string): string {
   const strokes: string[] = [];

@@ -1,6 +1,6 @@
 import { mix } from "../colour.ts";
 import { type Canvas, circle, n, type Point, path, polygon } from "../design.ts";
-import { bird, glitter, ground, ridge, walker } from "./parts.ts";
+import { bird, glitter, ground, ridge, specks, walker } from "./parts.ts";
 
 export function sea(c: Canvas): string {
   const { width: w, height: h, unit: u, colours: p, random } = c;
@@ -283,7 +283,7 @@ function diver(x: number, y: number, size: number, colour: string): string {
 }
 
 export function deep(c: Canvas): string {
-  const { width: w, height: h, unit: u, colours: p, random } = c;
+  const { width: w, height: h, unit: u, colours: p } = c;
   const drawn = [water(c), c.glow(w * 0.5, 0, u * 90, p.glow, 0.8), rays(c)];
   const s = (w / 1000) * (c.isTall ? 0.94 : 0.56);
   const whale = c.linear([
@@ -318,11 +318,7 @@ export function deep(c: Canvas): string {
     diver(w * 0.25, h * 0.64, u * 15, p.near),
     bubbles(c, w * 0.3, h * 0.6, 9),
   );
-  for (let i = 0; i < 70; i++)
-    drawn.push(
-      circle(random.between(0, w), random.between(0, h), u * random.between(0.1, 0.4), p.glow, 'opacity="0.4"'),
-    );
-  drawn.push(ground(c, ridge(c, h * 0.86, u * 9), p.near));
+  drawn.push(specks(c, 70, 1, [0.1, 0.4], p.glow, 0.4), ground(c, ridge(c, h * 0.86, u * 9), p.near));
   return drawn.join("");
 }
 
@@ -420,16 +416,7 @@ export function bridge(c: Canvas): string {
     glitter(c, w * 0.5, h * 0.665, h * 0.86, u * 17, p.glow),
     c.mist(h * 0.56, h * 0.67, p.sky[2], 0.55),
   );
-  for (let i = 0; i < 160; i++)
-    drawn.push(
-      circle(
-        c.random.between(0, w),
-        c.random.between(0, h * 0.9),
-        u * c.random.between(0.12, 0.5),
-        "#ffffff",
-        'opacity="0.75"',
-      ),
-    );
+  drawn.push(specks(c, 160, 0.9, [0.12, 0.5], "#ffffff", 0.75));
   return drawn.join("");
 }
 
