@@ -50,9 +50,8 @@ export async function startHost(options: HostOptions): Promise<Host> {
   try {
     const secret = secretOf(dataFolder);
     const pageFolder = join(import.meta.dirname, "..", "dist");
-    const server = await startServer(
-      { port, listenAddress: settings.listenAddress, secret, pageFolder, log },
-      async () => serveParts(options, (part) => parts.push(part)),
+    const server = await startServer({ port, listenAddress: settings.listenAddress, secret, pageFolder, log }, () =>
+      serveParts(options, (part) => parts.push(part)),
     );
     parts.push(server);
     folder.announce(server.origin);

@@ -25,3 +25,23 @@ export class ParallelLimit {
     }
   }
 }
+
+/** A limit of its own for each key. */
+export class ParallelLimits {
+  readonly #most: number;
+  readonly #limits = new Map<string, ParallelLimit>();
+
+  constructor(most: number) {
+    this.#most = most;
+  }
+
+  async run<T>(key: string, task: () => Promise<T>): Promise<T> {
+    const limit = this.#limits.get(key) ?? new ParallelLimit(this.#most);
+    this.#limits.set(key, limit);
+    try {
+      return await limit.run(task);
+    } finally {
+      if (limit.idle) this.#limits.delete(key);
+    }
+  }
+}

@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
+import { isJsonObject } from "../src/shared/json/ordered_json.ts";
 
 const addresses = [
   "tmdbApiUrl",
@@ -118,7 +119,7 @@ export function settingsOfFile(dataFolder: string, report: (line: string) => voi
   const path = join(dataFolder, "settings.json");
   try {
     const content: unknown = JSON.parse(readFileSync(path, "utf8"));
-    if (typeof content === "object" && content !== null && !Array.isArray(content)) return { ...content };
+    if (isJsonObject(content)) return { ...content };
     report(`${path} holds no JSON object; its settings are not used.`);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "ENOENT") {

@@ -19,8 +19,6 @@ export interface ChannelOptions {
   log(line: string): void;
   /** The page ended the application. */
   onExit?(status: number): void;
-  /** Keeps the cast gateway alive without a page; answers whether it does. Left out: nothing is cast. */
-  keepCasting?(): boolean;
 }
 
 /** Handlers by channel name. */

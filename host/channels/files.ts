@@ -3,13 +3,15 @@ import { constants, copyFile, lstat, mkdir, open, readdir, rename, rm, utimes } 
 import { join } from "node:path";
 import { largestFilePart } from "../../src/shared/channel_names.ts";
 import { PlatformError } from "../../src/shared/host_protocol/index.ts";
+import { ParallelLimits } from "../parallel_limit.ts";
 import { replaceFile } from "../storage/replace_file.ts";
 import type { ResolvePath } from "./allowed_paths.ts";
 
 type Change = { path: string; content: Uint8Array; flush: boolean };
 
 export function createFileHandlers(resolvePath: ResolvePath) {
-  const inOrder = createPathQueue();
+  // Changes of one file happen in the order in which they were asked for, also when nobody waited between them.
+  const changes = new ParallelLimits(1);
   return withFileErrors({
     async status({ path }: { path: string }) {
       const status = await lstat(await resolvePath(path, { lastMayBeLink: true })).catch(nothingThere);
@@ -38,10 +40,10 @@ export function createFileHandlers(resolvePath: ResolvePath) {
       }
     },
     async write({ path, content, flush }: Change) {
-      await inOrder(path, async () => replaceFile(await resolvePath(path, { notRoot: true }), content, flush));
+      await changes.run(path, async () => replaceFile(await resolvePath(path, { notRoot: true }), content, flush));
     },
     async append({ path, content, flush }: Change) {
-      await inOrder(path, async () => {
+      await changes.run(path, async () => {
         const target = await resolvePath(path, { notRoot: true });
         const file = await open(target, constants.O_WRONLY | constants.O_APPEND | constants.O_CREAT | noFollow, 0o600);
         try {
@@ -114,18 +116,4 @@ function nothingThere(error: NodeJS.ErrnoException): null {
 function describe(status: Stats) {
   const kind = status.isFile() ? "file" : status.isDirectory() ? "folder" : status.isSymbolicLink() ? "link" : "other";
   return { kind, size: status.size, modifiedMs: Math.round(status.mtimeMs) } as const;
-}
-
-/** Changes of one file happen in the order in which they were asked for, also when nobody waited between them. */
-function createPathQueue() {
-  const last = new Map<string, Promise<void>>();
-  return async (path: string, change: () => Promise<void>): Promise<void> => {
-    const mine = (last.get(path) ?? Promise.resolve()).catch(() => {}).then(change);
-    last.set(path, mine);
-    try {
-      await mine;
-    } finally {
-      if (last.get(path) === mine) last.delete(path);
-    }
-  };
 }

@@ -68,7 +68,8 @@ export function createChannels(options: ChannelOptions): HostChannels {
     }),
     [channelNames.nativeUtilities]: {
       isTelevision: () => settings.deviceKind === "tv",
-      backgroundTaskForCast: () => options.keepCasting?.() ?? false,
+      // This host sends nothing to receivers that could go on without a page.
+      backgroundTaskForCast: () => false,
     },
     [channelNames.appUpdate]: createAppUpdateHandlers(options, resolvePath),
     [channelNames.rendererSelect]: createRendererHandlers(options),

@@ -17,11 +17,10 @@ import { CLASSIFIED_BYTES, classify } from "./playback/classify.ts";
 import { serveConversionFile } from "./playback/conversion_files.ts";
 import { Playback } from "./playback/playback.ts";
 import { askOrigin, OriginConnections, type OriginLimits } from "./relay/origin_request.ts";
-import { answerFault, Relay } from "./relay/relay.ts";
+import { answerFault, Relay, totalLength } from "./relay/relay.ts";
 import { type RegisteredSource, SourceRegistry } from "./source_registry.ts";
 
-export { MediaFault, type MediaFaultCode } from "./media_fault.ts";
-export type * from "./media_info.ts";
+export { MediaFault } from "./media_fault.ts";
 
 export type MediaServiceOptions = {
   /** Whether a file may be played. Asked anew for every request. */
@@ -50,7 +49,7 @@ export class MediaService {
   readonly #registry = new SourceRegistry();
   readonly #connections = new OriginConnections();
   readonly #relay: Relay;
-  readonly #playbacks = new Map<string, { playback: Playback; audioIndex: number }>();
+  readonly #playbacks = new Map<string, Playback>();
   readonly #statusListeners = new Map<string, Set<(status: number) => void>>();
   /** Where the converting processes read their media from. */
   #loopback: Promise<http.Server> | null = null;
@@ -73,7 +72,7 @@ export class MediaService {
     return this.registerFor("", source);
   }
 
-  /** `releaseOwner` frees everything that was registered for the same owner. */
+  /** `releaseOwner` frees everything that was registered for the same owner. A file is named by its real path. */
   registerFor(owner: string, description: SourceDescription): Registration {
     const { token } = this.#registry.register(owner, description);
     return { token, path: `${PREFIX}${token}/source` };
@@ -84,9 +83,9 @@ export class MediaService {
     await Promise.all(
       released.map(async ({ token }) => {
         this.#statusListeners.delete(token);
-        const entry = this.#playbacks.get(token);
+        const playback = this.#playbacks.get(token);
         this.#playbacks.delete(token);
-        await entry?.playback.close();
+        await playback?.close();
       }),
     );
     if (this.#registry.owners().length === 0) this.#connections.close();
@@ -134,7 +133,7 @@ export class MediaService {
       if (plain !== null) return plain;
       if (source.fault !== null) throw source.fault;
     }
-    const { playback } = await this.#playbackOf(source);
+    const playback = await this.#playbackOf(source);
     try {
       return await playback.open();
     } catch (error) {
@@ -148,30 +147,29 @@ export class MediaService {
   async prepare(token: string, options: PrepareOptions): Promise<PreparedMedia> {
     const source = this.#find(token);
     // After a failure another file may stand there
-    if (source.fault !== null) await this.#playbacks.get(token)?.playback.rest();
+    if (source.fault !== null) await this.#playbacks.get(token)?.rest();
     source.length = null;
     source.fault = null;
     const media = await this.probe(token);
     const adaptive = media.container === "hls" || media.container === "dash";
     const prepared = { durationMs: media.durationMs, media };
     if (adaptive || playsDirectly(media, options.canPlay)) {
-      await this.#playbacks.get(token)?.playback.rest();
+      await this.#playbacks.get(token)?.rest();
       const mimeType = DIRECT_TYPES[media.container] ?? (media.video.length > 0 ? "video/mp4" : "audio/mp4");
       return { mode: "direct", path: `${PREFIX}${token}/source`, mimeType, ...prepared };
     }
-    const entry = await this.#playbackOf(source);
-    entry.audioIndex =
+    const playback = await this.#playbackOf(source);
+    const audioIndex =
       options.audioIndex ??
       Math.max(
         0,
         media.audio.findIndex((track) => track.default),
       );
-    const treatments = treatmentsFor(media, options.canPlay);
-    const plan = await entry.playback.convert({ ...treatments, audioIndex: entry.audioIndex });
+    const plan = await playback.convert({ ...treatmentsFor(media, options.canPlay), audioIndex });
     const startMs = options.startMs ?? 0;
     const first = plan.boundariesMs.findLastIndex((boundary, index) => index === 0 || boundary <= startMs);
-    const track = plan.tracks.video === undefined ? (`audio${entry.audioIndex}` as const) : "video";
-    entry.playback.call("segment", { track, index: Math.min(first, plan.boundariesMs.length - 2) }).catch(() => {});
+    const track = plan.tracks.video === undefined ? (`audio${audioIndex}` as const) : "video";
+    playback.call("segment", { track, index: Math.min(first, plan.boundariesMs.length - 2) }).catch(() => {});
     return {
       mode: plan.videoEncoded ? "transcode" : "remux",
       path: `${PREFIX}${token}/hls/main.m3u8`,
@@ -182,13 +180,13 @@ export class MediaService {
 
   /** Subtitles of a track, text or pictures, around a place: the medium isn't read from its beginning for them. */
   async cues(token: string, index: number, fromMs: number, toMs: number): Promise<SubtitleCues> {
-    const { playback } = await this.#playbackOf(this.#find(token));
+    const playback = await this.#playbackOf(this.#find(token));
     return playback.call("cues", { index, fromMs, toMs });
   }
 
   /** A small JPEG of the picture near a position. */
   async thumbnail(token: string, positionMs: number, width: number): Promise<Uint8Array> {
-    const { playback } = await this.#playbackOf(this.#find(token));
+    const playback = await this.#playbackOf(this.#find(token));
     return playback.call("thumbnail", { positionMs, width });
   }
 
@@ -202,9 +200,9 @@ export class MediaService {
       if (source === undefined) throw new MediaFault("http_404");
       if (area === "source") await this.#relay.serve(source, request, response);
       else if (area === "hls") {
-        const entry = this.#playbacks.get(token);
-        if (entry === undefined) throw new MediaFault("http_404");
-        await serveConversionFile(entry.playback, rest.join("/"), entry.audioIndex, response);
+        const playback = this.#playbacks.get(token);
+        if (playback === undefined) throw new MediaFault("http_404");
+        await serveConversionFile(playback, rest.join("/"), response);
       } else throw new MediaFault("http_404");
     } catch (error) {
       const fault = error instanceof MediaFault ? error : new MediaFault("converter");
@@ -216,7 +214,7 @@ export class MediaService {
 
   /** The processes at work, for measurements. */
   converterPids(): number[] {
-    return [...this.#playbacks.values()].flatMap(({ playback }) => playback.pid ?? []);
+    return [...this.#playbacks.values()].flatMap((playback) => playback.pid ?? []);
   }
 
   async close(): Promise<void> {
@@ -234,16 +232,13 @@ export class MediaService {
     return source;
   }
 
-  async #playbackOf(source: RegisteredSource) {
+  async #playbackOf(source: RegisteredSource): Promise<Playback> {
     const address = await this.#loopbackAddress(source);
     // The owner may have gone while the loopback server started
     this.#find(source.token);
-    const entry = this.#playbacks.get(source.token) ?? {
-      playback: new Playback(source, address, this.#options.log),
-      audioIndex: 0,
-    };
-    this.#playbacks.set(source.token, entry);
-    return entry;
+    const playback = this.#playbacks.get(source.token) ?? new Playback(source, address, this.#options.log);
+    this.#playbacks.set(source.token, playback);
+    return playback;
   }
 
   async #loopbackAddress(source: RegisteredSource): Promise<string> {
@@ -267,21 +262,19 @@ export class MediaService {
 
   /** Null when the origin doesn't tell. */
   async #lengthAt(url: string, headers: Record<string, string>): Promise<number | null> {
-    const asking = new AbortController();
     const { response } = await askOrigin({
       url,
       method: "GET",
       headers,
       requestHeaders: { range: "bytes=0-0" },
-      signal: asking.signal,
       limits: this.#limits,
       connections: this.#connections,
     });
     response.on("error", () => {});
     response.destroy();
     if ((response.statusCode ?? 500) >= 400) throw new MediaFault("unreachable");
-    const told = /\/(\d+)$/.exec(response.headers["content-range"] ?? "")?.[1] ?? response.headers["content-length"];
-    return told === undefined ? null : Number(told);
+    const { "content-range": range, "content-length": length } = response.headers;
+    return totalLength(range) ?? (length === undefined ? null : Number(length));
   }
 }
 

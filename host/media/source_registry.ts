@@ -4,7 +4,6 @@ import type { MediaFault } from "./media_fault.ts";
 
 export type RegisteredSource = SourceDescription & {
   readonly token: string;
-  readonly owner: string;
   /** Whole length in bytes as first told by the origin; null until then. */
   length: number | null;
   /** The last failure to reach or read the origin, cleared by the next success. */
@@ -32,7 +31,6 @@ export class SourceRegistry {
       source = {
         ...description,
         token: randomBytes(18).toString("base64url"),
-        owner,
         length: null,
         fault: null,
         pinned: false,

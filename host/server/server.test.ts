@@ -22,7 +22,7 @@ beforeEach(async () => {
     pageFolder: tmpdir(),
     log: (l: string) => log.push(l),
   };
-  server = await startServer(options, async () => {
+  server = await startServer(options, () => {
     const routes = new Routes();
     routes.mount("/work/", async ({ method }, response) => {
       effects.push(`${method} served`);

@@ -50,15 +50,31 @@ const everyAnswer: Readonly<Record<string, string>> = {
   "X-Content-Type-Options": "nosniff",
 };
 
-/** Page, WebSocket and bulk data on one port. Requests that come before `serve` is done wait for it. */
-export async function startServer(options: HostServerOptions, serve: () => Promise<Served>): Promise<HostServer> {
+/** Page, WebSocket and bulk data on one port. */
+export async function startServer(options: HostServerOptions, serve: () => Served): Promise<HostServer> {
   const { listenAddress, log } = options;
+  const server = createServer();
+  await new Promise<void>((listening, failed) => {
+    server.once("error", failed);
+    server.listen(options.port, listenAddress, () => {
+      server.off("error", failed);
+      listening();
+    });
+  });
+  // Nothing may be awaited between here and the listeners below: a request that finds none is never answered.
+  let served: Served;
+  try {
+    served = serve();
+  } catch (error) {
+    await new Promise((closed) => server.close(closed));
+    throw error;
+  }
+  const { port } = server.address() as AddressInfo;
+  const doors = new Doors(options.secret, listenAddress, port);
+  const pages = new PageSocket((peer) => served.beginPage(peer), log);
   const pageFolder = resolve(options.pageFolder);
-  const ready = Promise.withResolvers<{ doors: Doors; served: Served; pages: PageSocket }>();
-  ready.promise.catch(() => {});
 
   const answer = async (request: IncomingMessage, response: ServerResponse) => {
-    const { doors, served } = await ready.promise;
     for (const [name, value] of Object.entries(everyAnswer)) response.setHeader(name, value);
     const url = URL.parse(request.url ?? "/", "http://host");
     if (!url) return refuse(response, 400, "This address can't be read.");
@@ -70,50 +86,33 @@ export async function startServer(options: HostServerOptions, serve: () => Promi
     refuse(response, 404, "There is nothing here.");
   };
 
-  const server = createServer((request, response) => {
+  server.on("request", (request, response) => {
     answer(request, response).catch((error: unknown) => {
       log(`${request.method} failed: ${errorText(error)}`);
       if (response.headersSent) response.destroy();
       else refuse(response, 500, "Lumora could not answer.");
     });
   });
-  server.on("upgrade", async (request, socket, head) => {
+  server.on("upgrade", (request, socket, head) => {
     socket.on("error", () => socket.destroy());
-    const parts = await ready.promise.catch(() => null);
     const url = URL.parse(request.url ?? "/", "http://host");
-    if (!parts || url?.pathname !== "/link" || parts.doors.refusal(request)) {
+    if (url?.pathname !== "/link" || doors.refusal(request)) {
       socket.end("HTTP/1.1 403 Forbidden\r\nConnection: close\r\nContent-Length: 0\r\n\r\n");
       return;
     }
-    parts.pages.upgrade(request, socket, head, (page) => parts.pages.accept(page));
+    pages.upgrade(request, socket, head, (page) => pages.accept(page));
   });
 
-  await new Promise<void>((listening, failed) => {
-    server.once("error", failed);
-    server.listen(options.port, listenAddress, () => {
-      server.off("error", failed);
-      listening();
-    });
-  });
-  const { port } = server.address() as AddressInfo;
-  const origin = `http://${hostAndPort(reachableNames(listenAddress)[0]!, port)}`;
-  const close = async () => {
-    const closed = new Promise<void>((done) => server.close(() => done()));
-    (await ready.promise.catch(() => null))?.pages.close();
-    server.closeAllConnections();
-    await closed;
+  return {
+    port,
+    origin: `http://${hostAndPort(reachableNames(listenAddress)[0]!, port)}`,
+    async close() {
+      const closed = new Promise((done) => server.close(done));
+      pages.close();
+      server.closeAllConnections();
+      await closed;
+    },
   };
-
-  try {
-    const served = await serve();
-    const pages = new PageSocket((peer) => served.beginPage(peer), log);
-    ready.resolve({ doors: new Doors(options.secret, listenAddress, port), served, pages });
-  } catch (error) {
-    ready.reject(error);
-    await close();
-    throw error;
-  }
-  return { port, origin, close };
 }
 
 /**

@@ -2,6 +2,7 @@ import { spawn } from "node:child_process";
 import { join } from "node:path";
 import { findBrowser, sandboxOptions } from "../browser/find_browser.ts";
 import { chooseRenderer, forgetWindow } from "../channels/window_renderer.ts";
+import { systemOpener } from "../system_opener.ts";
 
 export interface WindowOptions {
   readonly dataFolder: string;
@@ -16,14 +17,13 @@ export interface WindowOptions {
  * Where that fails, the printed address is there to be used. The answered function closes an own window.
  */
 export async function openWindow(address: string, options: WindowOptions): Promise<() => void> {
-  const hasScreen = process.platform !== "linux" || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
-  if (!hasScreen) return () => {};
+  const opener = systemOpener();
+  if (!opener) return () => {};
   const { dataFolder, browserPath, isTv, log } = options;
   const browser = findBrowser(browserPath);
   if (!browser) {
     await forgetWindow(dataFolder);
-    const command = { darwin: "open", win32: "explorer.exe" }[process.platform as string] ?? "xdg-open";
-    launch(command, [address]);
+    launch(opener, [address]);
     return () => {};
   }
   const renderer = await chooseRenderer(dataFolder, log);

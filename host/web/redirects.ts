@@ -1,7 +1,5 @@
 import type { IncomingMessage } from "node:http";
 
-export { webAddress } from "../../src/shared/web_address.ts";
-
 /** The most that one request follows. */
 export const mostRedirects = 10;
 

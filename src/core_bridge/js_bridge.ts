@@ -1,4 +1,4 @@
-import { parseJson } from "../shared/json/ordered_json.ts";
+import { parseJsonOrText } from "../shared/json/ordered_json.ts";
 import { errorText } from "../shared/log.ts";
 import type { FromCore } from "../shared/messages/index.ts";
 import { askCore, send, signalStream } from "./native_core.ts";
@@ -37,18 +37,10 @@ export function addJsBridgeHandler(handler: JsBridgeHandler): () => void {
 
 async function handleJsBridgeRequest({ id, payload }: FromCore["JsBridgeReq"]): Promise<void> {
   try {
-    const result = JSON.stringify(await firstAnswer(readPayload(payload))) ?? "null";
+    const result = JSON.stringify(await firstAnswer(parseJsonOrText(payload))) ?? "null";
     send("JsBridgeRes", { id, result, error: "" });
   } catch (error) {
     send("JsBridgeRes", { id, result: "", error: errorText(error) || "error" });
-  }
-}
-
-function readPayload(text: string): unknown {
-  try {
-    return parseJson(text);
-  } catch {
-    return text;
   }
 }
 

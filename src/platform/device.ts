@@ -12,11 +12,18 @@ export interface Device {
   readonly userAgent: string;
 }
 
+export interface Licence {
+  readonly name: string;
+  readonly version: string;
+  readonly licence: string;
+  readonly text: string;
+}
+
 export interface PackageInformation {
   readonly versionName: string;
   readonly versionCode: number;
   readonly packageName: string;
   readonly displayName: string;
   /** The packages that the application is made of, with the texts of their licences. */
-  licences(): Promise<readonly { name: string; version: string; licence: string; text: string }[]>;
+  licences(): Promise<readonly Licence[]>;
 }

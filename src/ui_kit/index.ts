@@ -10,6 +10,7 @@ export { PosterCard, type PosterCardProps, PosterCardSkeleton } from "./cards/po
 export { posterCardHeight, posterCardWidth, setPosterCardWidth } from "./cards/poster_size.ts";
 export { RowPager } from "./cards/row_pager.tsx";
 export { ActionButton } from "./controls/action_button.tsx";
+export { BackButton } from "./controls/back_button.tsx";
 export * from "./controls/focus_tile.tsx";
 export * from "./controls/pill_button.tsx";
 export * from "./controls/progress.tsx";
@@ -26,7 +27,7 @@ export { FocusNode, useFocusNode } from "./focus/focus_node.ts";
 export { keepFocusInside } from "./focus/focus_scopes.ts";
 export { boxOf, focusablesIn } from "./focus/focusables.ts";
 export { type InputMode, inputMode, setInputMode } from "./focus/input_mode.ts";
-export { type Direction, nearestBox } from "./focus/nearest_box.ts";
+export { arrowDirections, type Direction, nearestBox } from "./focus/nearest_box.ts";
 export { scrollIntoMiddle, scrollSmoothly } from "./focus/scrolling.ts";
 export * from "./icons.ts";
 export { displayScale, displaySize, setDisplayLayout, shortestDisplaySide } from "./layout/display.ts";

@@ -2,10 +2,9 @@ import { spawn } from "node:child_process";
 import { lstat, mkdir, readdir, rm, statfs } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { PlatformError } from "../../../src/shared/host_protocol/index.ts";
+import { systemOpener } from "../../system_opener.ts";
 import { pathOfOutsideName, type ResolvePath } from "../allowed_paths.ts";
 import { allocatedSize } from "./folder_tree.ts";
-
-const fileManagers: Partial<Record<NodeJS.Platform, string>> = { darwin: "open", win32: "explorer.exe" };
 
 export function createDiskHandlers(resolvePath: ResolvePath, folders: { downloads: string; cache: string }) {
   return {
@@ -44,8 +43,8 @@ export function createDiskHandlers(resolvePath: ResolvePath, folders: { download
 
 async function openInFileManager(folder: string): Promise<void> {
   const none = new PlatformError("no_file_manager", "No file manager opened");
-  const program = fileManagers[process.platform] ?? "xdg-open";
-  if (program === "xdg-open" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) throw none;
+  const program = systemOpener();
+  if (!program) throw none;
   const child = spawn(program, [folder], { detached: true, stdio: "ignore" });
   child.unref();
   await new Promise<void>((resolve, reject) => {

@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { errorText } from "../../../src/shared/log.ts";
 import type { FromCore } from "../../../src/shared/messages/index.ts";
+import { ParallelLimit } from "../../parallel_limit.ts";
 import type { CoreHandlers } from "../core.ts";
 import { bootScript, ContractError } from "./boot/boot_script.ts";
 import { KeptScripts } from "./boot/kept_scripts.ts";
@@ -51,8 +52,8 @@ export function createEngine(options: EngineOptions): Engine {
   let prepared: EngineRuntime | null = prepareRuntime();
 
   // Scripts on disk, and runtimes, each change one after the other.
-  const diskTurn = takeTurns();
-  const runtimeTurn = takeTurns();
+  const diskTurn = new ParallelLimit(1);
+  const runtimeTurn = new ParallelLimit(1);
 
   function log(line: string): void {
     options.log(line);
@@ -99,7 +100,7 @@ export function createEngine(options: EngineOptions): Engine {
         try {
           const { engineUrl: url, enginePublicKey: publicKey, versionCode } = options;
           const boot = { url, publicKey, channel, versionCode, force, log };
-          booted = await diskTurn(() => bootScript(scriptsIn(storageDir, channel), boot));
+          booted = await diskTurn.run(() => bootScript(scriptsIn(storageDir, channel), boot));
           const { id, name } = booted.offer;
           answer = { ok: true, scriptId: id, name, note: "", reason: "", detail: "", extra: "" };
         } catch (error) {
@@ -110,13 +111,13 @@ export function createEngine(options: EngineOptions): Engine {
       },
 
       RejectScriptReq: ({ channel, storageDir, scriptId }) =>
-        diskTurn(() => scriptsIn(storageDir, channel).reject(scriptId)),
+        diskTurn.run(() => scriptsIn(storageDir, channel).reject(scriptId)),
 
       async JsInitReq({ restart }, connection) {
         bridge.connected(connection);
         let error = "";
         try {
-          await runtimeTurn(async () => {
+          await runtimeTurn.run(async () => {
             if (!booted) throw new Error("There is no engine script to start");
             const serves = running && !running.runtime.stopped && running.script.offer.sha256 === booted.offer.sha256;
             if (restart || !serves) await run(booted);
@@ -131,7 +132,7 @@ export function createEngine(options: EngineOptions): Engine {
         bridge.connected(connection);
         try {
           if (running?.runtime.stopped) {
-            await runtimeTurn(async () => {
+            await runtimeTurn.run(async () => {
               if (running?.runtime.stopped) await run(running.script);
             });
           }
@@ -150,14 +151,5 @@ export function createEngine(options: EngineOptions): Engine {
       closed = true;
       await Promise.all([...runtimes].map((runtime) => runtime.stop()));
     },
-  };
-}
-
-function takeTurns(): <T>(work: () => Promise<T>) => Promise<T> {
-  let last: Promise<unknown> = Promise.resolve();
-  return (work) => {
-    const turn = last.then(work);
-    last = turn.catch(() => {});
-    return turn;
   };
 }

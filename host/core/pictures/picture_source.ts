@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { ParallelLimit } from "../../parallel_limit.ts";
+import { ParallelLimit, ParallelLimits } from "../../parallel_limit.ts";
 import { fetchBytes } from "../../web/fetch_bytes.ts";
 import { fitPicture, type PictureLimits } from "./fit_picture.ts";
 import type { PictureCache } from "./picture_cache.ts";
@@ -20,7 +20,7 @@ const ownToAConnection = /^(host|connection|keep-alive|transfer-encoding|te|upgr
 export class PictureSource {
   readonly #cache: PictureCache;
   readonly #loading = new Map<string, Promise<Uint8Array>>();
-  readonly #origins = new Map<string, ParallelLimit>();
+  readonly #connections = new ParallelLimits(connectionsToOneOrigin);
   readonly #fitting = new ParallelLimit(fittedAtOnce);
   readonly #closed = new AbortController();
 
@@ -59,20 +59,13 @@ export class PictureSource {
     return fitted;
   }
 
-  async #fetch({ url, headers }: WantedPicture, signal: AbortSignal): Promise<Uint8Array> {
-    const origin = URL.parse(url)?.origin ?? "";
-    const limit = this.#origins.get(origin) ?? new ParallelLimit(connectionsToOneOrigin);
-    this.#origins.set(origin, limit);
-    try {
-      return await limit.run(async () => {
-        const sent = [...(headers ?? [])].filter(([header]) => !ownToAConnection.test(header));
-        const answer = await fetchBytes(url, { headers: Object.fromEntries(sent), signal, maxBytes });
-        if (answer.status !== 200) throw new Error(`The picture's server answered ${answer.status}`);
-        return answer.bytes;
-      });
-    } finally {
-      if (limit.idle) this.#origins.delete(origin);
-    }
+  #fetch({ url, headers }: WantedPicture, signal: AbortSignal): Promise<Uint8Array> {
+    return this.#connections.run(URL.parse(url)?.origin ?? "", async () => {
+      const sent = [...(headers ?? [])].filter(([header]) => !ownToAConnection.test(header));
+      const answer = await fetchBytes(url, { headers: Object.fromEntries(sent), signal, maxBytes });
+      if (answer.status !== 200) throw new Error(`The picture's server answered ${answer.status}`);
+      return answer.bytes;
+    });
   }
 }
 

@@ -1,9 +1,11 @@
+import { isJsonObject } from "../../../src/shared/json/ordered_json.ts";
+
 // Lenient readers for data from outside: what is missing or of another kind is null.
 
 export type Fields = Readonly<Record<string, unknown>>;
 
 export function fieldsOf(value: unknown): Fields {
-  return typeof value === "object" && value !== null && !Array.isArray(value) ? (value as Fields) : {};
+  return isJsonObject(value) ? value : {};
 }
 
 export function listOf<T>(value: unknown, read: (fields: Fields) => T): T[] {

@@ -1,11 +1,11 @@
 import { CodecParameters, FFmpegError, type Stream } from "node-av/lib";
 import { byteReaderFor, hasByteRanges } from "../byte_reader.ts";
 import { MediaFault } from "../media_fault.ts";
-import { codecOf, frameRateOf, type MediaStreams, streamsOf } from "./describe_tracks.ts";
+import { codecOf, frameRateOf, streamsOf } from "./describe_tracks.ts";
 import { writeFragment } from "./fragment.ts";
 import { readKeyFrames } from "./key_frames/key_frames.ts";
 import { MediaInput } from "./media_input.ts";
-import type { ConversionPlan, ConvertedTrackName, TrackTreatment } from "./messages.ts";
+import type { ConversionPlan, ConvertedTrackName, ConverterCalls } from "./messages.ts";
 import { CopiedTrack } from "./outputs/copied_track.ts";
 import type { CutterOptions } from "./outputs/segment_cutter.ts";
 import type { TrackOutput } from "./outputs/track_output.ts";
@@ -13,7 +13,7 @@ import { boundariesAtKeyFrames, evenBoundaries } from "./segment_plan.ts";
 import type { SubtitleObserver, SubtitleReading } from "./subtitles/subtitle_reading.ts";
 import { writeTrackHeader } from "./track_header.ts";
 
-export type Treatments = { video: TrackTreatment | null; audio: TrackTreatment[]; audioIndex: number };
+type Treatments = ConverterCalls["convert"]["args"];
 
 type Track = {
   name: ConvertedTrackName;
@@ -312,7 +312,7 @@ export class Conversion {
   async #reopen(): Promise<void> {
     await this.#input.close();
     this.#input = await MediaInput.open(this.#address);
-    const streams: MediaStreams = streamsOf(this.#input);
+    const streams = streamsOf(this.#input);
     for (const track of this.#tracks) {
       const stream = track.name === "video" ? streams.video[0] : streams.audio[Number(track.name.slice(5))];
       if (stream === undefined) throw new MediaFault("changed", "other tracks than before");

@@ -13,7 +13,7 @@ import { avGetCodecName, type CodecParameters, type Stream } from "node-av/lib";
 import type { MediaInfo } from "../media_info.ts";
 import type { MediaInput } from "./media_input.ts";
 
-export type MediaStreams = { video: Stream[]; audio: Stream[]; subtitles: Stream[] };
+type MediaStreams = { video: Stream[]; audio: Stream[]; subtitles: Stream[] };
 
 /**
  * The streams of each kind, in the order in which tracks are numbered. Cover pictures are no video, and subtitles that

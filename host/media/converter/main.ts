@@ -31,8 +31,9 @@ const handlers: Handlers = {
   open: async (args): Promise<MediaInfo> => {
     address = args.address;
     input = await MediaInput.open(address);
-    subtitles = new SubtitleReading(address, input);
-    return describeMedia(input);
+    const media = describeMedia(input);
+    subtitles = new SubtitleReading(address, input, media.subtitles);
+    return media;
   },
   convert: (args) => {
     if (input === null || subtitles === null) throw new MediaFault("converter", "nothing opened");

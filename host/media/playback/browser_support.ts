@@ -18,7 +18,7 @@ const FAMILIES: [RegExp, string][] = [
   [/^(ec-3|eac3)/i, "eac3"],
 ];
 
-export function codecFamily(codec: string): string {
+function codecFamily(codec: string): string {
   return FAMILIES.find(([pattern]) => pattern.test(codec))?.[1] ?? codec.toLowerCase();
 }
 

@@ -7,13 +7,8 @@ import { mainPlaylist, trackPlaylist } from "./playlists.ts";
 const PLAYLIST = "application/vnd.apple.mpegurl";
 
 /** Answers what the player asks for of a converted medium: playlists, headers and segments. */
-export async function serveConversionFile(
-  playback: Playback,
-  name: string,
-  audioIndex: number,
-  response: ServerResponse,
-): Promise<void> {
-  const { media, plan } = playback;
+export async function serveConversionFile(playback: Playback, name: string, response: ServerResponse): Promise<void> {
+  const { media, plan, audioIndex } = playback;
   if (media === null || plan === null) throw new MediaFault("http_404", "not prepared");
   if (name === "main.m3u8") return send(response, PLAYLIST, mainPlaylist(media, plan, audioIndex));
   const playlist = /^((?:video|audio\d+|subtitles\d+))\.m3u8$/.exec(name);

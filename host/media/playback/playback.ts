@@ -58,6 +58,11 @@ export class Playback {
     return this.#plan;
   }
 
+  /** The sound that plays first. */
+  get audioIndex(): number {
+    return this.#conversion?.audioIndex ?? 0;
+  }
+
   get pid(): number | undefined {
     return this.#process?.alive ? this.#process.pid : undefined;
   }

@@ -1,7 +1,6 @@
 import { open } from "node:fs/promises";
 import { extname } from "node:path";
 import type { Readable } from "node:stream";
-import { fileURLToPath } from "node:url";
 import { MediaFault } from "../media_fault.ts";
 
 export type FileAnswer = {
@@ -29,10 +28,6 @@ const TYPES: Record<string, string> = {
   ".wav": "audio/wav",
   ".vtt": "text/vtt",
 };
-
-export function pathOf(url: string): string {
-  return url.startsWith("file:") ? fileURLToPath(url) : url;
-}
 
 /** Reads a file the way a static server answers it: whole, or the one range asked for. */
 export async function readFileRange(path: string, range: string | undefined, method: string): Promise<FileAnswer> {

@@ -1,7 +1,8 @@
 import http, { type IncomingMessage } from "node:http";
 import https from "node:https";
 import type { Readable } from "node:stream";
-import { isCredential, mostRedirects, redirectOf, webAddress } from "../../web/redirects.ts";
+import { webAddress } from "../../../src/shared/web_address.ts";
+import { isCredential, mostRedirects, redirectOf } from "../../web/redirects.ts";
 import { MediaFault } from "../media_fault.ts";
 
 export type OriginLimits = {
@@ -19,7 +20,7 @@ export type OriginRequest = {
   /** Of this one request, such as the range. */
   requestHeaders: Record<string, string>;
   body?: Readable;
-  signal: AbortSignal;
+  signal?: AbortSignal;
   limits: OriginLimits;
   connections: OriginConnections;
 };

@@ -2,7 +2,7 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import type { Readable } from "node:stream";
 import { MediaFault } from "../media_fault.ts";
 import type { RegisteredSource } from "../source_registry.ts";
-import { pathOf, readFileRange } from "./file_body.ts";
+import { readFileRange } from "./file_body.ts";
 import { askOrigin, type OriginConnections, type OriginLimits } from "./origin_request.ts";
 
 export type RelayOptions = {
@@ -49,7 +49,7 @@ export class Relay {
   }
 
   async #serveFile(source: RegisteredSource, request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const path = pathOf(source.url);
+    const path = source.url;
     if (!(await this.#options.allowFile(path))) throw new MediaFault("http_403", "file not allowed");
     const answer = await readFileRange(path, request.headers.range, request.method ?? "GET");
     try {
@@ -159,7 +159,8 @@ export function answerFault(response: ServerResponse, fault: MediaFault): void {
   response.writeHead(status, { ...HARMLESS, "x-media-fault": fault.code, "content-length": "0" }).end();
 }
 
-function totalLength(contentRange: string | undefined): number | null {
+/** Null when the origin sent no range or doesn't know the length. */
+export function totalLength(contentRange: string | undefined): number | null {
   const match = /\/(\d+)$/.exec(contentRange ?? "");
   return match === null ? null : Number(match[1]);
 }

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "preact/hooks";
-import { platform } from "../../platform/index.ts";
+import { type Licence, platform } from "../../platform/index.ts";
 import { find } from "../../services/registry.ts";
 import { appName } from "../../shared/app_name.ts";
 import { ProgressRing, pick } from "../../ui_kit/index.ts";
@@ -7,8 +7,6 @@ import { NarrowPage } from "../settings/rows/narrow_page.tsx";
 import type { AppVersionInfo } from "../update/app_version.ts";
 import "./licence_page.css";
 import { versionLine } from "./version_line.ts";
-
-type Licence = Awaited<ReturnType<ReturnType<typeof platform>["package"]["licences"]>>[number];
 
 /** The software that the application contains. */
 export function LicencePage({ version }: { readonly version: AppVersionInfo | null }) {

@@ -1,15 +1,7 @@
 import { find } from "../../services/registry.ts";
-import { BackIcon, PillButton, pick } from "../../ui_kit/index.ts";
+import { BackButton } from "../../ui_kit/index.ts";
 
 /** The back button of the other tabs. */
 export function ToHomeTab() {
-  return (
-    <PillButton
-      look="plain"
-      icon={BackIcon}
-      name={pick("Atrás", "Back")}
-      viewKey="back"
-      onTap={() => find("appStateController").changeTab(0)}
-    />
-  );
+  return <BackButton look="plain" onTap={() => find("appStateController").changeTab(0)} />;
 }

@@ -2,6 +2,7 @@ import { type ReadonlySignal, signal } from "@preact/signals";
 import { engineConfiguration } from "../../content_engine/index.ts";
 import { platform } from "../../platform/index.ts";
 import { errorText, log } from "../../shared/log.ts";
+import { openUriExternally } from "../about/open_externally.ts";
 import { RatePromptStore } from "./rate_prompt_store.ts";
 
 export interface RatePromptTimes {
@@ -44,13 +45,7 @@ export class RatePrompt {
 
   /** Opens the store page; when that fails the user is asked again another time. */
   async rate(): Promise<void> {
-    const address = storeAddress().trim();
-    const isRated =
-      URL.canParse(address) &&
-      (await platform()
-        .sharing.openOutside(address)
-        .catch(() => false));
-    await this.#close(isRated);
+    await this.#close(await openUriExternally(storeAddress().trim()));
   }
 
   dismiss(): Promise<void> {

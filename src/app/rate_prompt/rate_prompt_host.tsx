@@ -28,20 +28,20 @@ export function RatePromptHost({ isTv, ...times }: RatePromptHostProps) {
   useLayoutEffect(() => {
     if (!isVisible) return;
     const before = document.activeElement;
+    const hasFocus = () => rateFocus.element?.closest(".rate-app-card")?.contains(document.activeElement);
     if (isTv) rateFocus.requestFocus();
     const stopBack = find("navigator").onBack({
       name: "rate-app",
       priority: backPriority.overlay,
       handle() {
-        if (!rateFocus.element?.closest(".rate-app-card")?.contains(document.activeElement)) return false;
+        if (!hasFocus()) return false;
         void prompt.dismiss();
         return true;
       },
     });
     return () => {
       stopBack();
-      const hadFocus = rateFocus.element?.closest(".rate-app-card")?.contains(document.activeElement);
-      if (hadFocus && before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
+      if (hasFocus() && before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
     };
   }, [isVisible]);
 

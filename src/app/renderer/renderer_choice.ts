@@ -1,9 +1,11 @@
 import { channelNames, MissingMethodError, PlatformError, platform, rendererNames } from "../../platform/index.ts";
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
 
-export type GraphicsRenderer = "engine1" | "engine2";
+/** In the order of the platform's own names. */
+const renderers = ["engine1", "engine2"] as const;
+export type GraphicsRenderer = (typeof renderers)[number];
 
-export const rendererChoices = ["auto", "engine1", "engine2"] as const;
+export const rendererChoices = ["auto", ...renderers] as const;
 /** What the user chose; "auto" leaves it to the platform. */
 export type RendererChoice = (typeof rendererChoices)[number];
 
@@ -13,8 +15,6 @@ export interface RendererStatus {
   /** The user's choice, null for none. */
   readonly override: GraphicsRenderer | null;
 }
-
-const renderers = ["engine1", "engine2"] as const;
 
 /** Null when the platform has nothing to say about it. */
 export async function readRendererStatus(): Promise<RendererStatus | null> {

@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
-import { jsonObjectOrNone } from "../../shared/json/loose_json.ts";
+import { jsonMapOrEmpty } from "../../shared/json/loose_json.ts";
 
 /** One picture: its whole address. */
 export interface GalleryItem {
@@ -15,7 +15,7 @@ export class GalleryController {
 
   /** The route's arguments: "initialIndex", "galleryItems" and "title". */
   constructor(value: unknown) {
-    const args = jsonObjectOrNone(value) ?? {};
+    const args = jsonMapOrEmpty(value);
     this.title = typeof args.title === "string" ? args.title : "";
     this.items = (Array.isArray(args.galleryItems) ? args.galleryItems : []).filter(
       (item): item is GalleryItem => typeof item?.url === "string",

@@ -7,7 +7,7 @@ import {
   genreRefToJson,
   isOwnCatalogueSite,
 } from "../../shared/items/index.ts";
-import { jsonObjectOrNone } from "../../shared/json/loose_json.ts";
+import { jsonMapOrEmpty, jsonObjectOrNone } from "../../shared/json/loose_json.ts";
 import type { JsonObject } from "../../shared/json/ordered_json.ts";
 import { type ItemBox, type MediaType, mediaTypes } from "../../shared/messages/index.ts";
 
@@ -25,11 +25,14 @@ export interface GenreArguments {
   readonly site: CatalogueSite | null;
 }
 
+/** In the form that `readGenreArguments` takes. */
+type GenreRouteArguments = JsonObject & { readonly genreSelected: string };
+
 const ownCatalogue = "Lumora1";
 
 /** Takes a plain object or a map; what is missing or of another kind takes its default. */
 export function readGenreArguments(value: unknown): GenreArguments {
-  const args = jsonObjectOrNone(value) ?? {};
+  const args = jsonMapOrEmpty(value);
   const text = (key: string) => (typeof args[key] === "string" && args[key].trim() ? args[key] : null);
   const integer = (key: string) => (Number.isSafeInteger(args[key]) ? (args[key] as number) : null);
   const mediaType = mediaTypes.find((type) => type === args.mediaType) ?? "movie";
@@ -61,7 +64,7 @@ export function siteAskedFor({ sourceSiteId, site, catalogV3 }: GenreArguments):
 }
 
 /** For a title's genre: the application's own catalogue has a page for it, whatever site the title is from. */
-export function genreRouteArgs(genre: GenreRef, item: ItemBox): JsonObject {
+export function genreRouteArgs(genre: GenreRef, item: ItemBox): GenreRouteArguments {
   return {
     genreSelected: genre.name,
     ...genreRefToJson(genre),
@@ -76,8 +79,7 @@ export function genreSelectionKey({ genreId, categoryId }: GenreRef): string {
   return genreId === null ? `category:${categoryId}` : `genre:${genreId}`;
 }
 
-/** `args` in the form that `readGenreArguments` takes. */
-export function openGenre(args: JsonObject & { readonly genreSelected: string }): void {
+export function openGenre(args: GenreRouteArguments): void {
   const { genreSelected, mediaType } = args;
   void find("navigator").toNamed(`/genre/${encodeURIComponent(genreSelected)}/${mediaType}`, args);
 }

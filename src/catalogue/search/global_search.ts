@@ -1,6 +1,6 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
 import { find } from "../../services/registry.ts";
-import type { CatalogueSite } from "../../shared/items/index.ts";
+import { type CatalogueSite, isTorrentSite } from "../../shared/items/index.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import { siteAnswerTimeoutMs } from "./site_search.ts";
 
@@ -20,7 +20,7 @@ export interface GlobalSearchState {
 /** The streaming sites, which offer the same kind of titles. */
 export function searchedSites(): CatalogueSite[] {
   const sites = [...find("appStateController").sites.values()];
-  return sites.filter((site) => site.catalogType === "streaming" && site.isTorrent !== true);
+  return sites.filter((site) => !isTorrentSite(site));
 }
 
 /** Searches all sites side by side. Each one's results show as soon as they are there. */

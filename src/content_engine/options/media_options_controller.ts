@@ -40,7 +40,8 @@ export class MediaOptionsController {
   readonly #resolving = signal(false);
   readonly #request = signal<OptionsRequest | null>(null);
   #resolution: AbortController | null = null;
-  readonly #extractions = new Set<AbortController>();
+  /** Ends every extraction that runs. */
+  #extractions = new AbortController();
   #isWaitingForOption = false;
 
   /** Takes each option that can be played; `autoAdvance` when the next one may follow by itself. */
@@ -148,7 +149,8 @@ export class MediaOptionsController {
 
   /** Also those that others asked for. */
   cancelAllExtractors(): void {
-    for (const extraction of this.#extractions) extraction.abort();
+    this.#extractions.abort();
+    this.#extractions = new AbortController();
   }
 
   /** The first that came; empty when there are none, null when they were given up or another title took their place. */
@@ -242,18 +244,9 @@ export class MediaOptionsController {
 
   /** Asks the engine for the option's address, whatever is remembered; null when there is none within 30 s. */
   async reresolveOption(option: InfoMedia, item = this.item, signal?: AbortSignal): Promise<InfoMedia | null> {
-    const extraction = new AbortController();
-    const stop = () => extraction.abort();
-    const timer = setTimeout(stop, resolveLimitMs);
-    signal?.addEventListener("abort", stop, { once: true });
-    this.#extractions.add(extraction);
-    try {
-      return await resolveOption({ option, item, isCast: this.#isCast, signal: extraction.signal });
-    } finally {
-      clearTimeout(timer);
-      signal?.removeEventListener("abort", stop);
-      this.#extractions.delete(extraction);
-    }
+    const stops = [this.#extractions.signal, AbortSignal.timeout(resolveLimitMs)];
+    if (signal) stops.push(signal);
+    return resolveOption({ option, item, isCast: this.#isCast, signal: AbortSignal.any(stops) });
   }
 
   cancelPendingResolution(): void {

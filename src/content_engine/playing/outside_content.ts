@@ -1,5 +1,10 @@
-import { defaultOptionImageUrl, emptyInfoMedia, type InfoMedia, infoMediaFromExtractor } from "../../details/index.ts";
-import { magnetDisplayName } from "../../details/options/option_facts.ts";
+import {
+  defaultOptionImageUrl,
+  emptyInfoMedia,
+  type InfoMedia,
+  infoMediaFromExtractor,
+  magnetDisplayName,
+} from "../../details/index.ts";
 import type { TarvixDataSourceType, TarvixVideoFormat } from "../../player/index.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { requestEngineDataWithin } from "../requests/engine_request.ts";

@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
-import { jsonObjectOrNone } from "../../shared/json/loose_json.ts";
+import { jsonMapOrEmpty, jsonObjectOrNone } from "../../shared/json/loose_json.ts";
 import { isJsonObject, type JsonObject } from "../../shared/json/ordered_json.ts";
 
 interface BothLanguages {
@@ -53,7 +53,7 @@ export function readEngineConfiguration(answer: unknown): EngineBundleConfig | n
     startRoute: textOrEmpty(answer.startRoute),
     config: jsonObjectOrNone(answer.config),
     adIdManager: jsonObjectOrNone(answer.adIdManager),
-    remoteConfig: readRemoteConfig(jsonObjectOrNone(answer.remoteConfig) ?? {}),
+    remoteConfig: readRemoteConfig(jsonMapOrEmpty(answer.remoteConfig)),
   };
 }
 
@@ -69,7 +69,7 @@ function readRemoteConfig(remote: JsonObject): RemoteAppConfig {
 }
 
 function bothLanguages(value: unknown): BothLanguages {
-  const texts = jsonObjectOrNone(value) ?? {};
+  const texts = jsonMapOrEmpty(value);
   return { es: textOrEmpty(texts.es), en: textOrEmpty(texts.en) };
 }
 

@@ -1,7 +1,7 @@
 import { find } from "../../services/registry.ts";
 import {
   AppImage,
-  BackIcon,
+  BackButton,
   MaxWidthBox,
   MediaGrid,
   NestedScroll,
@@ -9,7 +9,6 @@ import {
   PageAppBar,
   PageScaffold,
   PersonIcon,
-  PillButton,
   ProgressRing,
   pick,
   posterCardHeight,
@@ -70,12 +69,7 @@ function PersonPhoneLayout({ controller }: PersonProps) {
             <div class="person-header__veil" />
             <h1 class="person-header__name">{cast.name}</h1>
             <div class="person-header__back">
-              <PillButton
-                icon={BackIcon}
-                name={pick("Atrás", "Back")}
-                viewKey="back"
-                onTap={() => void find("navigator").requestBack()}
-              />
+              <BackButton onTap={() => void find("navigator").requestBack()} />
             </div>
           </div>
         }

@@ -27,22 +27,13 @@ export class RecommendationsController {
 
   async #load(): Promise<void> {
     this.#loading.value = true;
-    const items = await fetchRecommendations(this.details, this.#closed.signal);
+    const { id, type } = this.details;
+    const request = { method: "getRecommendationsItems", args: { idItemTmdb: id, mediaType: type } };
+    const late = AbortSignal.timeout(limitMs);
+    const answer = await requestEngineData(request, AbortSignal.any([late, this.#closed.signal]));
     if (this.#closed.signal.aborted) return;
-    this.#items.value = items;
+    if (late.aborted) log("Optional recommendations timed out; details remain available.");
+    this.#items.value = readableItems(answer);
     this.#loading.value = false;
   }
-}
-
-/** Empty when there are none, or no answer within five seconds. */
-async function fetchRecommendations({ id, type }: Item, closed: AbortSignal): Promise<ItemBox[]> {
-  const late = new AbortController();
-  const timer = setTimeout(() => {
-    log("Optional recommendations timed out; details remain available.");
-    late.abort();
-  }, limitMs);
-  const request = { method: "getRecommendationsItems", args: { idItemTmdb: id, mediaType: type } };
-  const answer = await requestEngineData(request, AbortSignal.any([late.signal, closed]));
-  clearTimeout(timer);
-  return readableItems(answer);
 }

@@ -1,7 +1,7 @@
 import { computed, effect, type ReadonlySignal, signal } from "@preact/signals";
 import type { ItemBoxPage } from "../../app/state/app_state_controller.ts";
 import { find, findOrNull } from "../../services/registry.ts";
-import { itemFromItemBox, providerSetTest } from "../../shared/items/index.ts";
+import { isTorrentSite, itemFromItemBox, providerSetTest } from "../../shared/items/index.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { Item, ItemBox } from "../../shared/messages/index.ts";
 import { NestedScrollController, TabController } from "../../ui_kit/index.ts";
@@ -89,21 +89,22 @@ export class TitleDetailsController {
   /** The title belongs to a torrent catalogue: it is played as a whole, without seasons. */
   readonly isTorrentContext: ReadonlySignal<boolean> = computed(() => {
     const sites = [...this.#appState.sites.values()];
-    const torrentSites = sites.filter((site) => site.isTorrent || site.catalogType === "torrent");
-    const ids = torrentSites.map(({ id }) => id);
+    const ids = sites.filter(isTorrentSite).map(({ id }) => id);
     const current = this.#appState.currentSite.value;
     return (
       [this.routeItem, this.currentItem.value].some((item) => providerSetTest(item, ids)) ||
-      current?.isTorrent === true ||
-      current?.catalogType === "torrent"
+      (current !== null && isTorrentSite(current))
     );
   });
 
   /** Series are played from their episodes, except those of a torrent catalogue. */
-  readonly offersPlay: ReadonlySignal<boolean> = computed(() => {
-    const { type } = this.routeItem;
-    return this.isTorrentContext.value || (this.#appState.isTv ? type !== "tv" : type === "movie");
-  });
+  readonly hasSeasons: ReadonlySignal<boolean> = computed(
+    () => this.routeItem.type === "tv" && !this.isTorrentContext.value,
+  );
+
+  readonly offersPlay: ReadonlySignal<boolean> = computed(() =>
+    this.#appState.isTv ? !this.hasSeasons.value : this.isTorrentContext.value || this.routeItem.type === "movie",
+  );
 
   /** Ends when the provider has answered or its time is over; asks once however often it is called. */
   providerDetailsOnce(): Promise<void> {

@@ -8,9 +8,8 @@ import "./details_hero_header.css";
 interface DetailsHeroHeaderProps {
   readonly item: ItemBox;
   readonly poster: ComponentChildren;
-  /** In the bar that stays, at its start and end. */
+  /** At the start of the bar that stays. */
   readonly leading: ComponentChildren;
-  readonly actions?: ComponentChildren;
   /** More than half of the header has gone. */
   readonly isCollapsed: boolean;
   /** Without it there is no play button. */
@@ -38,7 +37,6 @@ export function DetailsHeroHeader(props: DetailsHeroHeaderProps) {
         <div class="details-hero__name" aria-hidden={!isCollapsed}>
           <DetailsMetaLine item={item} expansion={0} logoHeight={64} baseFontSize={18} />
         </div>
-        <div class="details-hero__actions">{props.actions}</div>
       </div>
     </div>
   );

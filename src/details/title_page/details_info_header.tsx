@@ -1,5 +1,5 @@
 import { genreRouteArgs, openGenre } from "../../catalogue/genres/genre_arguments.ts";
-import { itemExtras, itemGenres } from "../../shared/items/index.ts";
+import { itemGenres } from "../../shared/items/index.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import {
   BookmarkIcon,
@@ -17,7 +17,7 @@ import { ReviewRatingsRow, ScoreLines } from "../sections/review_ratings_row.tsx
 import type { TitleDetailsProps } from "../title/title_details_binding.ts";
 import type { TitleDetailsController } from "../title/title_details_controller.ts";
 import { InfoRow, InfoRowSkeleton } from "./info_row.tsx";
-import { noOverviewText } from "./info_texts.ts";
+import { noOverviewText, originFacts } from "./info_texts.ts";
 import "./details_info_header.css";
 
 /** Score, favourite, overview, genres and what the sites tell of a title. */
@@ -117,10 +117,7 @@ function Genres({ item }: { readonly item: ItemBox }) {
   return (
     <div class="details-info__genres">
       {genres.length > 0 ? (
-        <GenreChipsWrap
-          genres={genres}
-          onGenre={(genre) => openGenre({ ...genreRouteArgs(genre, item), genreSelected: genre.name })}
-        />
+        <GenreChipsWrap genres={genres} onGenre={(genre) => openGenre(genreRouteArgs(genre, item))} />
       ) : (
         [...names].map((name) => <GenreChip key={name} label={name} onTap={() => openGenreByName(name, item)} />)
       )}
@@ -137,15 +134,7 @@ function openGenreByName(name: string, { type, idSite }: ItemBox): void {
 const expectedRows = ["first", "second"];
 
 function SiteFacts({ item, isComplete }: { readonly item: ItemBox; readonly isComplete: boolean }) {
-  const extras = itemExtras(item);
-  const list = (key: string) => extras.extraStringList(key).join(", ") || null;
-  const rows: [label: string, value: string | null][] = [
-    [pick("Dirección", "Direction"), list("directorNames")],
-    [pick("Creación", "Creation"), list("creatorNames")],
-    [pick("Lenguaje Original", "Original language"), extras.extraString("originalLanguage")?.toUpperCase() ?? null],
-    [pick("Países de origen", "Countries of origin"), list("originCountries")],
-    ...(item.dataInfoExtra ?? []),
-  ];
+  const rows = [...originFacts(item), ...(item.dataInfoExtra ?? [])];
   return (
     <dl class="info-rows details-info__facts">
       {rows.map(([label, value]) => (

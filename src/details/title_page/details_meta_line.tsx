@@ -2,6 +2,7 @@ import type { CSSProperties } from "preact";
 import { itemExtras } from "../../shared/items/index.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import { AppImage, px } from "../../ui_kit/index.ts";
+import { releaseYear } from "./info_texts.ts";
 import "./details_meta_line.css";
 
 interface DetailsMetaLineProps {
@@ -57,7 +58,7 @@ export function DetailsMetaLine(props: DetailsMetaLineProps) {
 }
 
 function Facts({ item }: { readonly item: ItemBox }) {
-  const year = item.releaseDate?.split("-")[0] || item.year;
+  const year = releaseYear(item);
   const rating = item.voteAverage ?? 0;
   if (!year && rating <= 0) return null;
   return (

@@ -11,7 +11,7 @@ import "./details_tab.css";
 /** What a title is about, who plays in it, and for a series its episodes. */
 export function DetailsTab({ details }: TitleDetailsProps) {
   const item = details.tmdbDetails.value;
-  const isSeries = details.routeItem.type === "tv" && !details.isTorrentContext.value;
+  const hasSeasons = details.hasSeasons.value;
   return (
     <div class="details-tab">
       <SmoothHeight>
@@ -27,12 +27,12 @@ export function DetailsTab({ details }: TitleDetailsProps) {
           )}
         </div>
       </SmoothHeight>
-      {isSeries && !details.sourcesReady.value && (
+      {hasSeasons && !details.sourcesReady.value && (
         <div class="details-tab__waiting">
           <ProgressRing />
         </div>
       )}
-      {isSeries && details.sourcesReady.value && engineConfiguration.value?.remoteConfig.enabledApp && (
+      {hasSeasons && details.sourcesReady.value && engineConfiguration.value?.remoteConfig.enabledApp && (
         <SeriesSeasons details={details} />
       )}
       <BannerAdSlot placement="details" />

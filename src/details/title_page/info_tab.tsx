@@ -1,6 +1,6 @@
 import { openGenre } from "../../catalogue/genres/genre_arguments.ts";
 import { find } from "../../services/registry.ts";
-import { tmdbImageUrl } from "../../shared/items/index.ts";
+import { isTorrentSite, tmdbImageUrl } from "../../shared/items/index.ts";
 import type { Item } from "../../shared/messages/index.ts";
 import { AppImage, pick, ReadMoreText } from "../../ui_kit/index.ts";
 import { CardStrip } from "../sections/card_strip.tsx";
@@ -29,7 +29,6 @@ interface InfoTabProps {
 export function InfoTab({ item, onCollection }: InfoTabProps) {
   const { type } = item;
   const site = find("appStateController").currentSite.value;
-  const isTorrentSite = site?.isTorrent === true || site?.catalogType === "torrent";
   return (
     <div class="info-tab">
       {item.tagline && <p class="info-tab__tagline">{item.tagline}</p>}
@@ -53,7 +52,7 @@ export function InfoTab({ item, onCollection }: InfoTabProps) {
         {type === "movie" && <ReleaseDatesSection item={item} />}
         <Facts item={item} />
       </section>
-      {!isTorrentSite && <CollectionBanner item={item} introduction="Part of" onTap={onCollection} />}
+      {!(site && isTorrentSite(site)) && <CollectionBanner item={item} introduction="Part of" onTap={onCollection} />}
       {type === "movie" && <TrailersSection item={item} />}
     </div>
   );

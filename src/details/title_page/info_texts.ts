@@ -1,8 +1,25 @@
-import type { Episode } from "../../shared/messages/index.ts";
+import { itemExtras } from "../../shared/items/index.ts";
+import type { Episode, ItemBox } from "../../shared/messages/index.ts";
 import { formatDate, pick } from "../../ui_kit/index.ts";
 import { isoDate } from "../iso_date.ts";
 
 export const noOverviewText = () => pick("No hay descripción disponible.", "No description is available.");
+
+export function releaseYear(item: ItemBox): string | number | null {
+  return item.releaseDate?.split("-")[0] || item.year;
+}
+
+/** Who made a title, and where; null for what isn't known. */
+export function originFacts(item: ItemBox): [label: string, value: string | null][] {
+  const extras = itemExtras(item);
+  const list = (key: string) => extras.extraStringList(key).join(", ") || null;
+  return [
+    [pick("Dirección", "Direction"), list("directorNames")],
+    [pick("Creación", "Creation"), list("creatorNames")],
+    [pick("Lenguaje Original", "Original language"), extras.extraString("originalLanguage")?.toUpperCase() ?? null],
+    [pick("Países de origen", "Countries of origin"), list("originCountries")],
+  ];
+}
 
 /** Takes minutes. */
 export function formatRuntime(runtime: number | null): string | null {

@@ -3,7 +3,7 @@ import { find } from "../../services/registry.ts";
 import {
   AppImage,
   ArrowUpIcon,
-  BackIcon,
+  BackButton,
   MaxWidthBox,
   NestedScroll,
   PillButton,
@@ -82,14 +82,7 @@ function Header({ details, poster }: TitleDetailsProps & { readonly poster: prea
     <DetailsHeroHeader
       item={details.currentItem.value}
       poster={poster}
-      leading={
-        <PillButton
-          icon={BackIcon}
-          name={pick("Atrás", "Back")}
-          viewKey="back"
-          onTap={() => void find("navigator").requestBack()}
-        />
-      }
+      leading={<BackButton onTap={() => void find("navigator").requestBack()} />}
       isCollapsed={isCollapsed.value}
       onPlay={details.offersPlay.value ? () => void details.playFromDetails() : null}
       ready={isReady && !details.actionBusy.value}

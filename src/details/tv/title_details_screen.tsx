@@ -15,7 +15,7 @@ import "./title_details_screen.css";
 export function TitleDetailsScreen({ controller: details }: BoundProps<TitleDetailsController>) {
   const scroller = useRef<HTMLElement>(null);
   useKeptScroll(scroller, "title");
-  const isSeries = details.routeItem.type === "tv" && !details.isTorrentContext.value;
+  const hasSeasons = details.hasSeasons.value;
   return (
     <main ref={scroller} class="title-details-screen">
       <div class="title-details-screen__hero" data-scroll-whole>
@@ -32,8 +32,8 @@ export function TitleDetailsScreen({ controller: details }: BoundProps<TitleDeta
         <TitleOverview details={details} />
       </div>
       <TitleCredits details={details} />
-      {!isSeries && <TvRecommendations details={details} />}
-      {isSeries && (details.sourcesReady.value ? <TvSeasons details={details} /> : <ProgressRing />)}
+      {!hasSeasons && <TvRecommendations details={details} />}
+      {hasSeasons && (details.sourcesReady.value ? <TvSeasons details={details} /> : <ProgressRing />)}
     </main>
   );
 }

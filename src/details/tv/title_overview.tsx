@@ -1,11 +1,11 @@
 import { genreRouteArgs, genreSelectionKey, openGenre } from "../../catalogue/genres/genre_arguments.ts";
 import { find } from "../../services/registry.ts";
-import { itemExtras, itemGenres } from "../../shared/items/index.ts";
+import { itemGenres } from "../../shared/items/index.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import { AppImage, CollectionIcon, FocusTile, HeartIcon, PlayIcon, pick, StarIcon } from "../../ui_kit/index.ts";
 import type { TitleDetailsProps } from "../title/title_details_binding.ts";
 import { DetailsMetaLine } from "../title_page/details_meta_line.tsx";
-import { noOverviewText } from "../title_page/info_texts.ts";
+import { noOverviewText, originFacts, releaseYear } from "../title_page/info_texts.ts";
 import { MissingPoster } from "../title_page/missing_poster.tsx";
 import { posterOf } from "../title_page/title_pictures.ts";
 import { TvActionButton } from "./tv_action_button.tsx";
@@ -57,7 +57,7 @@ function Facts({ details }: TitleDetailsProps) {
   const item = details.currentItem.value;
   const rating = item.voteAverage ?? 0;
   const site = find("appStateController").sites.get(details.routeItem.idSite ?? "");
-  const year = item.releaseDate?.split("-")[0] || item.year;
+  const year = releaseYear(item);
   return (
     <p class="title-overview__facts">
       {rating > 0 && (
@@ -117,7 +117,7 @@ function Genres({ item }: { readonly item: ItemBox }) {
       <div class="title-overview__genres" data-focus-group="nearest">
         {genres.map((genre) => {
           const key = genreSelectionKey(genre);
-          const open = () => openGenre({ ...genreRouteArgs(genre, item), genreSelected: genre.name });
+          const open = () => openGenre(genreRouteArgs(genre, item));
           return <TvGenreChip key={key} viewKey={key} label={genre.name} onTap={open} />;
         })}
       </div>
@@ -127,14 +127,7 @@ function Genres({ item }: { readonly item: ItemBox }) {
 
 /** Who made a title, and where. */
 export function TitleCredits({ details }: TitleDetailsProps) {
-  const extras = itemExtras(details.currentItem.value);
-  const list = (key: string) => extras.extraStringList(key).join(", ");
-  const lines = [
-    [pick("Dirección", "Direction"), list("directorNames")],
-    [pick("Creación", "Creation"), list("creatorNames")],
-    [pick("Lenguaje Original", "Original language"), extras.extraString("originalLanguage")?.toUpperCase()],
-    [pick("Países de origen", "Countries of origin"), list("originCountries")],
-  ].filter(([, value]) => value);
+  const lines = originFacts(details.currentItem.value).filter(([, value]) => value);
   if (lines.length === 0) return null;
   return (
     <p class="title-credits">

@@ -1,6 +1,6 @@
 import { channelNames } from "../../shared/channel_names.ts";
 import type { ChannelPeer } from "../../shared/host_protocol/index.ts";
-import type { Device, PackageInformation } from "../device.ts";
+import type { Device, Licence, PackageInformation } from "../device.ts";
 import type { Directories } from "../files.ts";
 
 export interface Facts {
@@ -15,6 +15,6 @@ export async function readFacts(peer: ChannelPeer): Promise<Facts> {
     package: Omit<PackageInformation, "licences">;
   };
   const licences: PackageInformation["licences"] = async () =>
-    (await peer.call(channelNames.application, "licences")) as Awaited<ReturnType<PackageInformation["licences"]>>;
+    (await peer.call(channelNames.application, "licences")) as readonly Licence[];
   return { directories: facts.directories, device: facts.device, package: { ...facts.package, licences } };
 }

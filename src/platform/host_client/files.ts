@@ -7,13 +7,11 @@ export function createFileService(peer: ChannelPeer): FileService {
   const change = async (method: string, args: unknown): Promise<void> => {
     await call(method, args);
   };
-  const readPart = async (path: string, start: number, end: number) =>
-    (await call("read", { path, start, end })) as Uint8Array;
-  const read: FileService["read"] = async (path, { start = 0, end = Number.MAX_SAFE_INTEGER } = { start: 0 }) => {
+  const read: FileService["read"] = async (path, { start, end = Number.MAX_SAFE_INTEGER } = { start: 0 }) => {
     const parts: Uint8Array[] = [];
     for (let at = start; ; at += largestFilePart) {
       const asked = Math.min(end, at + largestFilePart);
-      const part = await readPart(path, at, asked);
+      const part = (await call("read", { path, start: at, end: asked })) as Uint8Array;
       if (parts.length === 0 && part.length < largestFilePart) return part;
       parts.push(part);
       if (part.length < largestFilePart) return new Uint8Array(await new Blob(parts as BlobPart[]).arrayBuffer());

@@ -1,6 +1,11 @@
 /** How much of the picture the darkest setting covers: it must stay possible to find the way back. */
 const darkest = 0.85;
 
+/** The opacity of a black layer over what has this brightness, 0 to 1. */
+export function dimmingOf(brightness: number): number {
+  return (1 - brightness) * darkest;
+}
+
 /** A page can't reach the screen's own brightness, so a dark layer lies over everything. 1 is no layer. */
 export function createDimmer(): (brightness: number) => void {
   const layer = document.createElement("div");
@@ -20,7 +25,7 @@ export function createDimmer(): (brightness: number) => void {
   document.addEventListener("fullscreenchange", rise);
 
   return (brightness) => {
-    layer.style.opacity = String((1 - brightness) * darkest);
+    layer.style.opacity = String(dimmingOf(brightness));
     layer.togglePopover(brightness < 1);
   };
 }

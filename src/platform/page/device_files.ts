@@ -1,23 +1,22 @@
 import { channelNames } from "../../shared/channel_names.ts";
 import { type ChannelPeer, PlatformError } from "../../shared/host_protocol/index.ts";
-import { appStrings } from "../../ui_kit/index.ts";
+import { pick } from "../../ui_kit/index.ts";
 import { choosePath } from "./folder_chooser.tsx";
 
 /** The calls of the player channel in which the user chooses something. */
 export function createDeviceFileHandlers(peer: ChannelPeer) {
   const call = (method: string, args: unknown) => peer.call(channelNames.folders, method, args);
-  const text = (spanish: string, english: string) => appStrings().pick(spanish, english);
   return {
     async pickDownloadDirectory({ initialPath }: { initialPath?: string | null }) {
-      const title = text("Carpeta para las descargas", "Folder for downloads");
+      const title = pick("Carpeta para las descargas", "Folder for downloads");
       const path = await choosePath(peer, { title, show: "folders", path: initialPath });
       return path === null ? null : { uri: await call("grant", { path, use: "downloads" }) };
     },
 
     async pickMediaFile({ torrentOnly }: { torrentOnly?: boolean }) {
       const title = torrentOnly
-        ? text("Elige un archivo .torrent", "Choose a .torrent file")
-        : text("Elige un vídeo o una canción", "Choose a video or a song");
+        ? pick("Elige un archivo .torrent", "Choose a .torrent file")
+        : pick("Elige un vídeo o una canción", "Choose a video or a song");
       const path = await choosePath(peer, { title, show: torrentOnly ? "torrents" : "media" });
       return path === null ? null : call("open", { path });
     },
@@ -25,7 +24,7 @@ export function createDeviceFileHandlers(peer: ChannelPeer) {
     pickSubtitleFile: () => pickBrowserFile(".srt,.vtt,.ass,.ssa,.sub,.txt,.zip"),
 
     async saveSubtitleFile({ name, bytes }: { name: string; bytes: Uint8Array }) {
-      const title = text("Guardar el subtítulo en", "Save the subtitle in");
+      const title = pick("Guardar el subtítulo en", "Save the subtitle in");
       const folder = await choosePath(peer, { title, show: "folders" });
       return folder === null ? null : call("save", { folder, name, bytes });
     },
@@ -36,7 +35,7 @@ export function createDeviceFileHandlers(peer: ChannelPeer) {
         await peer.call(channelNames.player, "openDownloadDirectory", args);
       } catch (error) {
         if (!(error instanceof PlatformError) || error.code !== "no_file_manager") throw error;
-        await choosePath(peer, { title: text("Descargas", "Downloads"), show: "media", path: args.path });
+        await choosePath(peer, { title: pick("Descargas", "Downloads"), show: "media", path: args.path });
       }
     },
   };

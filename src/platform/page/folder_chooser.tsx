@@ -3,12 +3,12 @@ import { channelNames } from "../../shared/channel_names.ts";
 import type { FolderView } from "../../shared/folder_view.ts";
 import type { ChannelPeer } from "../../shared/host_protocol/index.ts";
 import {
-  appStrings,
   BackIcon,
   FocusTile,
   FolderIcon,
   type OverlayHandle,
   PillButton,
+  pick,
   showDialog,
   VideoFileIcon,
 } from "../../ui_kit/index.ts";
@@ -49,11 +49,11 @@ export function choosePath(peer: ChannelPeer, { title, show, path = null }: Choo
     ),
     actions: (handle) => (
       <>
-        <PillButton look="plain" label={appStrings().pick("Cancelar", "Cancel")} onTap={() => handle.close()} />
+        <PillButton look="plain" label={pick("Cancelar", "Cancel")} onTap={() => handle.close()} />
         {show === "folders" && (
           <PillButton
             look="filled"
-            label={appStrings().pick("Elegir esta carpeta", "Choose this folder")}
+            label={pick("Elegir esta carpeta", "Choose this folder")}
             disabled={!view.value?.canChoose}
             onTap={() => handle.close(view.value?.path)}
           />
@@ -72,7 +72,6 @@ interface FolderContentProps {
 }
 
 function FolderContent({ view, failed, open, choose }: FolderContentProps) {
-  const { pick } = appStringsBound();
   if (!view) return <div class="folder-chooser">{failed && pick("No se pudo abrir.", "It could not be opened.")}</div>;
   return (
     <div class="folder-chooser">
@@ -115,31 +114,24 @@ export function showApprovedFolders(peer: ChannelPeer): Promise<unknown> {
   };
   void load();
   return showDialog({
-    title: () => appStrings().pick("Carpetas de la biblioteca", "Library folders"),
+    title: () => pick("Carpetas de la biblioteca", "Library folders"),
     maxWidth: 560,
     content: () => (
       <div class="folder-chooser">
-        {folders.value.length === 0 && (
-          <p>{appStrings().pick("Todavía no hay ninguna carpeta.", "There are no folders yet.")}</p>
-        )}
+        {folders.value.length === 0 && <p>{pick("Todavía no hay ninguna carpeta.", "There are no folders yet.")}</p>}
         {folders.value.map((path) => (
           <span key={path} class="folder-chooser__entry">
             <FolderIcon size={20} aria-hidden="true" />
             <span class="folder-chooser__name">{path}</span>
-            <PillButton
-              small
-              look="outlined"
-              label={appStrings().pick("Quitar", "Remove")}
-              onTap={() => void remove(path)}
-            />
+            <PillButton small look="outlined" label={pick("Quitar", "Remove")} onTap={() => void remove(path)} />
           </span>
         ))}
       </div>
     ),
     actions: (handle: OverlayHandle<void>) => (
       <>
-        <PillButton label={appStrings().pick("Añadir carpeta", "Add folder")} onTap={() => void add()} />
-        <PillButton look="filled" label={appStrings().pick("Listo", "Done")} onTap={() => handle.close()} />
+        <PillButton label={pick("Añadir carpeta", "Add folder")} onTap={() => void add()} />
+        <PillButton look="filled" label={pick("Listo", "Done")} onTap={() => handle.close()} />
       </>
     ),
   }).result;
@@ -147,14 +139,9 @@ export function showApprovedFolders(peer: ChannelPeer): Promise<unknown> {
 
 /** Asks for a folder whose media the library may show. False: none was chosen. */
 export async function approveFolder(peer: ChannelPeer): Promise<boolean> {
-  const title = appStrings().pick("Elige una carpeta con vídeos o música", "Choose a folder with videos or music");
+  const title = pick("Elige una carpeta con vídeos o música", "Choose a folder with videos or music");
   const path = await choosePath(peer, { title, show: "folders" });
   if (path === null) return false;
   await peer.call(channelNames.folders, "grant", { path, use: "media" });
   return true;
-}
-
-function appStringsBound() {
-  const strings = appStrings();
-  return { pick: strings.pick.bind(strings) };
 }

@@ -1,2 +1,2 @@
 export { browserLocale, type ConnectionEnd, reopenPage } from "./connection.ts";
-export { openPagePlatform, type PagePlatform } from "./page_platform.ts";
+export { openPagePlatform } from "./page_platform.ts";

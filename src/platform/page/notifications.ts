@@ -7,10 +7,12 @@ export async function requestNotifications(): Promise<boolean> {
   return "Notification" in globalThis && (await Notification.requestPermission()) === "granted";
 }
 
+function areAllowed(): boolean {
+  return "Notification" in globalThis && Notification.permission === "granted";
+}
+
 function show(title: string, options: NotificationOptions, onTap: () => void): void {
-  if (!("Notification" in globalThis) || Notification.permission !== "granted") {
-    throw new PlatformError("denied", "Notifications are not allowed");
-  }
+  if (!areAllowed()) throw new PlatformError("denied", "Notifications are not allowed");
   const notification = new Notification(title, options);
   notification.onclick = () => {
     notification.close();
@@ -47,7 +49,7 @@ export function createPushMessaging(peer: ChannelPeer): PushMessaging {
   const receive = (message: PushMessage) => {
     if (document.visibilityState === "visible") {
       for (const listener of foreground) listener(message);
-    } else if (message.notification && "Notification" in globalThis && Notification.permission === "granted") {
+    } else if (message.notification && areAllowed()) {
       const { title, body } = message.notification;
       show(title ?? "", { body: body ?? "", tag: message.id ?? undefined }, () => {
         for (const listener of opened) listener(message);

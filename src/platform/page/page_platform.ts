@@ -1,6 +1,6 @@
 import { channelNames } from "../../shared/channel_names.ts";
 import type { CoreFrame } from "../../shared/host_protocol/index.ts";
-import { appStrings, showDialog } from "../../ui_kit/index.ts";
+import { pick, showDialog } from "../../ui_kit/index.ts";
 import { createHostServices, type HostLink, type LocalChannels } from "../host_client/index.ts";
 import { createRelayTransport } from "../host_client/relay_transport.ts";
 import type { Platform } from "../platform.ts";
@@ -67,9 +67,9 @@ async function createPagePlatform(link: HostLink, leave: () => void): Promise<Pa
 /** The switch is the host's: a page must not be able to allow itself to install anything. */
 function explainInstalling(): void {
   showDialog({
-    title: () => appStrings().pick("Instalar actualizaciones", "Installing updates"),
+    title: () => pick("Instalar actualizaciones", "Installing updates"),
     content: () =>
-      appStrings().pick(
+      pick(
         "Este equipo no permite que Lumora se actualice. Pon «updatesAllowed» en true en settings.json, en la carpeta de datos de Lumora, comprueba que se puede escribir en ella y reinicia Lumora.",
         "This device doesn't let Lumora update itself. Set “updatesAllowed” to true in settings.json in Lumora's data folder, make sure that the folder can be written to, and restart Lumora.",
       ),

@@ -7,16 +7,7 @@ export function createWindowControls(): WindowControls {
   let dim: ((value: number) => void) | null = null;
   let heldFrames = 0;
   return {
-    async setFullscreen(on) {
-      try {
-        if (on && !document.fullscreenElement) {
-          await document.documentElement.requestFullscreen({ navigationUI: "hide" });
-        } else if (!on && document.fullscreenElement) await document.exitFullscreen();
-        return true;
-      } catch {
-        return false;
-      }
-    },
+    setFullscreen,
     setOrientation: lockOrientation,
     setWakelock: createWakelock(),
     get brightness() {
@@ -43,6 +34,18 @@ export function createWindowControls(): WindowControls {
       };
     },
   };
+}
+
+/** False when the browser refuses, as it does without a tap. */
+export async function setFullscreen(on: boolean): Promise<boolean> {
+  try {
+    if (on && !document.fullscreenElement) {
+      await document.documentElement.requestFullscreen({ navigationUI: "hide" });
+    } else if (!on && document.fullscreenElement) await document.exitFullscreen();
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 /** Only devices that can be turned, and mostly only in full screen, let a page choose. */

@@ -1,2 +1,1 @@
-export type { BrowserRecord } from "./browser_services.ts";
-export { createTestPlatform, type TestPlatform, type TestPlatformOptions } from "./test_platform.ts";
+export { createTestPlatform, type TestPlatform } from "./test_platform.ts";

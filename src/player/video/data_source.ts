@@ -108,7 +108,8 @@ export function fileSource(path: string, options: FileSourceOptions = {}): DataS
   return { ...emptySource, ...options, sourceType: "file", uri: path.includes("://") ? path : fileAddress(path) };
 }
 
-function fileAddress(path: string): string {
+/** Also of a Windows path. */
+export function fileAddress(path: string): string {
   const plain = path.replaceAll("\\", "/");
   const absolute = plain.startsWith("/") ? plain : `/${plain}`;
   return `file://${absolute

@@ -1,4 +1,4 @@
-import type { TarvixDataSource, TarvixSubtitlesSource } from "../../player/index.ts";
+import { fileAddress, type TarvixDataSource, type TarvixSubtitlesSource } from "../../player/index.ts";
 import { findOrNull } from "../../services/registry.ts";
 import type { NativeBufferConfig, NativePlayerLaunch, NativeSubtitleEntry } from "../../shared/native_player.ts";
 
@@ -76,12 +76,7 @@ const hasKnownScheme = /^(content|file|https?):\/\//i;
 
 function mediaUri({ type, url }: TarvixDataSource): string {
   const address = url.trim();
-  return type === "network" || hasKnownScheme.test(address) ? address : fileUri(address);
-}
-
-function fileUri(path: string): string {
-  const steps = path.replaceAll("\\", "/").split("/").map(encodeURIComponent).join("/");
-  return `file://${steps.startsWith("/") ? "" : "/"}${steps}`;
+  return type === "network" || hasKnownScheme.test(address) ? address : fileAddress(address);
 }
 
 function subtitleEntry({
@@ -95,6 +90,6 @@ function subtitleEntry({
   const isUsable =
     type === "file" || type === "network" || (type === "memory" && /^(content|file):\/\//i.test(url ?? ""));
   if (!url || !isUsable) return [];
-  const uri = type === "file" && !url.includes("://") ? fileUri(url) : url;
+  const uri = type === "file" && !url.includes("://") ? fileAddress(url) : url;
   return [{ uri, language, label: name, mimeType: null, selectedByDefault }];
 }

@@ -1,8 +1,9 @@
 import { platform } from "../../platform/index.ts";
 import { channelNames } from "../../shared/channel_names.ts";
+import { isJsonObject } from "../../shared/json/ordered_json.ts";
 import type { NativePlayerStatus, NativeTorrentStats } from "../../shared/native_player.ts";
 import { launchRequestToMap, type NativePlayerLaunchRequest } from "./launch_request.ts";
-import { decodeNativePlayerEvent, isEventMap, type NativePlayerEvent } from "./native_player_event.ts";
+import { decodeNativePlayerEvent, type NativePlayerEvent } from "./native_player_event.ts";
 
 /** What became of a renewed address. */
 export type RenewApply = "applied" | "unchanged" | "unsupported" | "incompatible" | "failed";
@@ -117,7 +118,7 @@ function channel() {
 }
 
 function publish(map: unknown): null {
-  const event = isEventMap(map) ? decodeNativePlayerEvent(map) : null;
+  const event = isJsonObject(map) ? decodeNativePlayerEvent(map) : null;
   if (event) for (const listener of [...listeners]) listener(event);
   return null;
 }

@@ -1,4 +1,5 @@
-import { isJsonObject } from "../../shared/json/ordered_json.ts";
+import type { JsonObject } from "../../shared/json/ordered_json.ts";
+import { readText } from "../../shared/json/read_json.ts";
 
 /** What the native player told. Times are whole milliseconds. */
 export type NativePlayerEvent =
@@ -28,7 +29,7 @@ export type NativePlayerEvent =
   | { readonly type: "closed"; readonly position: number; readonly duration: number };
 
 /** Null for what is no event known here. Fails when a value has the wrong kind. */
-export function decodeNativePlayerEvent(map: Readonly<Record<string, unknown>>): NativePlayerEvent | null {
+export function decodeNativePlayerEvent(map: JsonObject): NativePlayerEvent | null {
   const number = (key: string) => {
     const value = map[key] ?? null;
     if (value !== null && typeof value !== "number") throw new TypeError(`"${key}" is no number`);
@@ -39,11 +40,7 @@ export function decodeNativePlayerEvent(map: Readonly<Record<string, unknown>>):
     const value = number(key);
     return value === null ? null : Math.trunc(value);
   };
-  const text = (key: string) => {
-    const value = map[key] ?? null;
-    if (value !== null && typeof value !== "string") throw new TypeError(`"${key}" is no text`);
-    return value;
-  };
+  const text = (key: string) => readText(map, key);
   switch (map.type) {
     case "initialized":
       return { type: "initialized", duration: whole("durationMs") };
@@ -89,8 +86,4 @@ export function decodeNativePlayerEvent(map: Readonly<Record<string, unknown>>):
     default:
       return null;
   }
-}
-
-export function isEventMap(value: unknown): value is Readonly<Record<string, unknown>> {
-  return isJsonObject(value);
 }

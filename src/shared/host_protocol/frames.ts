@@ -17,8 +17,7 @@ export type ChannelFrame =
   | { t: "error"; id: number; error: WireError }
   | { t: "missing"; id: number }
   | { t: "listen" | "unlisten"; stream: string }
-  | { t: "event"; stream: string; data: unknown }
-  | { t: "eventError"; stream: string; error: WireError };
+  | { t: "event"; stream: string; data: unknown };
 
 export interface CoreFrame {
   readonly name: string;

@@ -150,10 +150,6 @@ export class ChannelPeer {
     this.#send({ t: "event", stream, data });
   }
 
-  emitError(stream: string, error: PlatformError): void {
-    this.#send({ t: "eventError", stream, error: wireError(error) });
-  }
-
   sendCore(frame: CoreFrame): void {
     if (!this.#closed) this.#transmit(encodeCoreFrame(frame));
   }
@@ -225,9 +221,6 @@ export class ChannelPeer {
         return;
       case "event":
         for (const listener of [...(this.#listeners.get(frame.stream) ?? [])]) listener.data(frame.data);
-        return;
-      case "eventError":
-        for (const listener of [...(this.#listeners.get(frame.stream) ?? [])]) listener.error?.(readError(frame.error));
         return;
       default:
         this.#options.onFault(new Error("A text frame is of an unknown kind"));

@@ -50,3 +50,7 @@ export function catalogueSiteToJson(site: CatalogueSite): JsonObject {
 export function isOwnCatalogueSite(siteId: string | null): boolean {
   return siteId === "Lumora" || siteId === "Lumora1";
 }
+
+export function isTorrentSite({ isTorrent, catalogType }: CatalogueSite): boolean {
+  return isTorrent === true || catalogType === "torrent";
+}

@@ -85,7 +85,7 @@ export class ItemExtras {
     const path = this.extraString("logoPath");
     if (path === null) return null;
     if (path.startsWith("/") && !path.startsWith("//")) return tmdbImageUrl(path, "w500");
-    const address = URL.canParse(path) ? new URL(path) : null;
+    const address = URL.parse(path);
     return address?.protocol === "https:" && address.host ? path : null;
   }
 }

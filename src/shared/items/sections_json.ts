@@ -1,4 +1,4 @@
-import { type JsonObject, parseJson } from "../json/ordered_json.ts";
+import { type JsonObject, parseJsonOrText } from "../json/ordered_json.ts";
 import {
   readBool,
   readInteger,
@@ -71,15 +71,7 @@ function sectionSiteToJson(section: SectionSite): JsonObject {
 
 /** A chosen filter as the engine takes it: its value is the JSON that the text holds, else the text. */
 export function filterItemToJson(filter: FilterItem | null): JsonObject | null {
-  if (!filter) return null;
-  const text = filter.value ?? "";
-  let value: unknown = text;
-  try {
-    value = parseJson(text);
-  } catch {
-    // Plain words are sent as they are.
-  }
-  return { label: filter.label, value };
+  return filter && { label: filter.label, value: parseJsonOrText(filter.value ?? "") };
 }
 
 export function dataMainWithoutLateLoad(page: DataMain, isLateLoad: boolean): DataMain {

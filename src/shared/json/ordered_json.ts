@@ -2,7 +2,7 @@
  * JSON whose objects remember the order of their keys in the text. Script objects put integer-like keys first,
  * which would shuffle catalogue sites and provider pairs.
  */
-const textOrder = new WeakMap<object, string[]>();
+const textOrder = new WeakMap<object, ReadonlySet<string>>();
 const integerLikeKey = /"\d+"\s*:/;
 
 export type JsonObject = { [key: string]: unknown };
@@ -22,6 +22,15 @@ export function parseJsonOrNull(text: string): unknown {
   }
 }
 
+/** The value, or the text itself when it is no JSON. */
+export function parseJsonOrText(text: string): unknown {
+  try {
+    return parseJson(text);
+  } catch {
+    return text;
+  }
+}
+
 export function isJsonObject(value: unknown): value is JsonObject {
   return typeof value === "object" && value !== null && !Array.isArray(value);
 }
@@ -30,15 +39,15 @@ export function isJsonObject(value: unknown): value is JsonObject {
 export function entriesOf(object: JsonObject): [key: string, value: unknown][] {
   const order = textOrder.get(object);
   if (!order) return Object.entries(object);
-  const known = order.filter((key) => Object.hasOwn(object, key));
-  const added = Object.keys(object).filter((key) => !order.includes(key));
+  const known = [...order].filter((key) => Object.hasOwn(object, key));
+  const added = Object.keys(object).filter((key) => !order.has(key));
   return [...known, ...added].map((key) => [key, object[key]]);
 }
 
 export function objectFromEntries(entries: Iterable<readonly [string, unknown]>): JsonObject {
   const list = [...entries];
   const object = Object.fromEntries(list);
-  textOrder.set(object, [...new Set(list.map(([key]) => key))]);
+  textOrder.set(object, new Set(list.map(([key]) => key)));
   return object;
 }
 
@@ -82,7 +91,7 @@ class OrderReader {
       this.note(isJsonObject(object) ? object[key] : undefined);
     }
     this.#at++;
-    if (isJsonObject(object)) textOrder.set(object, [...keys]);
+    if (isJsonObject(object)) textOrder.set(object, keys);
   }
 
   #array(array: unknown[] | undefined): void {

@@ -54,6 +54,11 @@ export function FocusTile(props: FocusTileProps) {
     run();
   };
 
+  const focused = (event: FocusEvent) => {
+    // With keys, every control that gains the focus is brought there.
+    if (inputMode.value === "pointer") scrollIntoMiddle(event.currentTarget as HTMLElement);
+  };
+
   const style = {
     width: px(props.width ?? "100%"),
     height: props.height === undefined ? undefined : px(props.height),
@@ -82,7 +87,7 @@ export function FocusTile(props: FocusTileProps) {
       aria-pressed={role === "button" ? selected : undefined}
       onClick={tapped}
       onKeyDown={pressed}
-      onFocus={(event) => scrollIntoMiddle(event.currentTarget as HTMLElement)}
+      onFocus={focused}
     >
       {typeof children === "function" ? children(isFocused) : children}
     </div>

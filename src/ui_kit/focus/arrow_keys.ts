@@ -3,15 +3,8 @@ import { isPlaceAwaited } from "./focus_place.ts";
 import { focusRegion } from "./focus_scopes.ts";
 import { boxOf, focusablesIn, focusedElement, isFocusable } from "./focusables.ts";
 import { followInputMode, inputMode } from "./input_mode.ts";
-import { type Direction, nearestIndex } from "./nearest_box.ts";
+import { arrowDirections, type Direction, nearestIndex } from "./nearest_box.ts";
 import { scrollFurther, scrollIntoMiddle } from "./scrolling.ts";
-
-const directions: Readonly<Record<string, Direction>> = {
-  ArrowUp: "up",
-  ArrowDown: "down",
-  ArrowLeft: "left",
-  ArrowRight: "right",
-};
 
 /** Moves the focus to the next control that way. False when there is none. */
 export function moveFocus(direction: Direction): boolean {
@@ -62,7 +55,7 @@ function pressed(event: KeyboardEvent): void {
   if (event.shiftKey) return;
   // A held key would press, one after the other, what its first press brought up.
   if (event.key === "Enter" && event.repeat && !isTextField(event.target)) event.preventDefault();
-  const direction = directions[event.key];
+  const direction = arrowDirections[event.key];
   if (direction && !fieldNeeds(event.target, direction) && moveFocus(direction)) event.preventDefault();
 }
 

@@ -1,5 +1,12 @@
 export type Direction = "up" | "down" | "left" | "right";
 
+export const arrowDirections: Readonly<Record<string, Direction>> = {
+  ArrowUp: "up",
+  ArrowDown: "down",
+  ArrowLeft: "left",
+  ArrowRight: "right",
+};
+
 export interface Box {
   readonly left: number;
   readonly top: number;

@@ -22,10 +22,6 @@ export class NestedScrollController {
     return Math.max(0, this.#offset.value - this.#headerRange);
   }
 
-  get isAttached(): boolean {
-    return this.#element !== null;
-  }
-
   /** Does nothing while there is no view. */
   animateInnerTo(offset: number, durationMs?: number): void {
     if (this.#element) scrollSmoothly(this.#element, 0, this.#headerRange + offset, durationMs);

@@ -1,8 +1,6 @@
 import type { ComponentChildren } from "preact";
 import { findOrNull } from "../../services/registry.ts";
-import { PillButton } from "../controls/pill_button.tsx";
-import { BackIcon } from "../icons.ts";
-import { pick } from "../texts/app_localizations.ts";
+import { BackButton } from "../controls/back_button.tsx";
 import "./page_scaffold.css";
 
 interface PageScaffoldProps {
@@ -41,7 +39,7 @@ export function PageAppBar({ title, subtitle, leading, actions, tabs, automaticB
     <header class="page-app-bar">
       {(leading || title || actions || automaticBack) && (
         <div class="page-app-bar__line">
-          {leading ?? (automaticBack && <BackButton />)}
+          {leading ?? (automaticBack && <AutomaticBack />)}
           <div class="page-app-bar__titles">
             {typeof title === "string" ? <h1 class="page-app-bar__title">{title}</h1> : title}
             {subtitle && <p class="page-app-bar__subtitle">{subtitle}</p>}
@@ -54,17 +52,9 @@ export function PageAppBar({ title, subtitle, leading, actions, tabs, automaticB
   );
 }
 
-function BackButton() {
+function AutomaticBack() {
   const navigator = findOrNull("navigator");
   // Looked up once: a page keeps its button while further pages come and go.
   if (!navigator || navigator.pages.peek().length < 2) return null;
-  return (
-    <PillButton
-      look="plain"
-      icon={BackIcon}
-      name={pick("Atrás", "Back")}
-      viewKey="back"
-      onTap={() => void navigator.requestBack()}
-    />
-  );
+  return <BackButton look="plain" onTap={() => void navigator.requestBack()} />;
 }

@@ -1,5 +1,5 @@
 import { find } from "../../services/registry.ts";
-import { isJsonObject, parseJson } from "../../shared/json/ordered_json.ts";
+import { jsonMapOrEmpty } from "../../shared/json/loose_json.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import { webAddress } from "../../shared/web_address.ts";
 
@@ -12,12 +12,6 @@ export function itemPageAddress(item: ItemBox): string | null {
 }
 
 function siteReference({ idProvPairsSlug, idSite }: ItemBox): string | null {
-  if (idSite === null) return null;
-  try {
-    const pairs = parseJson(idProvPairsSlug);
-    const reference = isJsonObject(pairs) ? pairs[idSite] : null;
-    return typeof reference === "string" ? reference.trim() : null;
-  } catch {
-    return null;
-  }
+  const reference = idSite === null ? null : jsonMapOrEmpty(idProvPairsSlug)[idSite];
+  return typeof reference === "string" ? reference.trim() : null;
 }

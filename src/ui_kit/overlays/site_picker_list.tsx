@@ -1,5 +1,5 @@
 import { find } from "../../services/registry.ts";
-import type { CatalogueSite } from "../../shared/items/index.ts";
+import { isTorrentSite } from "../../shared/items/index.ts";
 import { RadioOptionRow } from "../controls/radio.tsx";
 import { pick } from "../texts/app_localizations.ts";
 import "./site_picker_list.css";
@@ -43,8 +43,4 @@ export function SitePickerList({ selectedIndex, onPick, close }: SitePickerListP
         ))}
     </div>
   );
-}
-
-function isTorrentSite({ isTorrent, catalogType }: CatalogueSite): boolean {
-  return isTorrent === true || catalogType === "torrent";
 }

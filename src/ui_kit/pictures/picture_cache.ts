@@ -4,7 +4,7 @@ import { type ImageSource, NativeImageRequester } from "./native_image_requester
 interface Loading {
   readonly source: ImageSource;
   readonly picture: Promise<DecodedPicture>;
-  resolve(picture: Promise<DecodedPicture>): void;
+  resolve(picture: DecodedPicture): void;
   reject(error: unknown): void;
   users: number;
 }
@@ -131,7 +131,7 @@ export class PictureCache {
     try {
       const picture = await this.#fetch(loading.source);
       if (generation === this.#generation) this.#keep(key, picture);
-      loading.resolve(Promise.resolve(picture));
+      loading.resolve(picture);
     } catch (error) {
       loading.reject(error);
     } finally {

@@ -1,6 +1,5 @@
 import { createHash, generateKeyPairSync, sign } from "node:crypto";
-import { createServer } from "node:http";
-import type { AddressInfo } from "node:net";
+import { webService } from "../../testing/web_service.ts";
 
 export interface OfferedScript {
   readonly id: string;
@@ -22,7 +21,7 @@ export async function startScriptService(): Promise<ScriptService> {
   const { publicKey, privateKey } = generateKeyPairSync("ed25519");
   let document = "";
   let code = "";
-  const server = createServer(async (request, response) => {
+  const { url, close } = await webService(async (_, response, request) => {
     if (request.url === "/offer.json") return response.end(document);
     if (request.url === "/engine.js") return response.end(code);
     if (request.url === "/moved") return response.writeHead(302, { location: "/echo" }).end();
@@ -30,9 +29,8 @@ export async function startScriptService(): Promise<ScriptService> {
     response.writeHead(request.url === "/missing" ? 404 : 200);
     response.end(JSON.stringify({ url: request.url, method: request.method, headers: request.headers, body }));
   });
-  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   return {
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/offer.json`,
+    url: `${url}/offer.json`,
     publicKey: publicKey.export({ type: "spki", format: "der" }).toString("base64"),
     offer(script) {
       const { id, contract = { min: 1, max: 100 } } = script;
@@ -43,9 +41,6 @@ export async function startScriptService(): Promise<ScriptService> {
       document = JSON.stringify({ payload: script.tamper === "document" ? `${payload} ` : payload, signature });
       code = script.tamper === "script" ? `${script.code} ` : script.code;
     },
-    close() {
-      server.closeAllConnections();
-      return new Promise((resolve) => server.close(() => resolve()));
-    },
+    close,
   };
 }

@@ -8,7 +8,7 @@ export async function readMp4KeyFrames(read: ByteReader, track: number): Promise
   const whole = { start: 0, end: moov.length };
   for (const trak of boxes(moov, whole).filter((box) => box.type === "trak")) {
     const header = find(moov, trak, "tkhd");
-    if (header === null || moov.readUInt32BE(header.start + (moov[header.start] === 1 ? 20 : 12)) !== track) continue;
+    if (header === null || numberAfterDates(moov, header) !== track) continue;
     return keyFramesOf(moov, trak);
   }
   return null;
@@ -20,7 +20,7 @@ function keyFramesOf(moov: Buffer, trak: Box): number[] | null {
   const syncBox = table && find(moov, table, "stss");
   const durationBox = table && find(moov, table, "stts");
   if (media === null || table === null || syncBox === null || durationBox === null) return null;
-  const timescale = moov.readUInt32BE(media.start + (moov[media.start] === 1 ? 20 : 12));
+  const timescale = numberAfterDates(moov, media);
   const offsetBox = find(moov, table, "ctts");
   const decoded = runs(moov, durationBox);
   const offsets = offsetBox === null ? [] : runs(moov, offsetBox);
@@ -49,12 +49,17 @@ function keyFramesOf(moov: Buffer, trak: Box): number[] | null {
   return times;
 }
 
+/** The id in the header of a track, the units of a second in those of a movie and of a medium. */
+function numberAfterDates(moov: Buffer, header: Box): number {
+  return moov.readUInt32BE(header.start + (moov[header.start] === 1 ? 20 : 12));
+}
+
 /** Where the track's own time zero stands in the film, in its units. */
 function editShift(moov: Buffer, trak: Box, timescale: number): number {
   const edits = find(moov, trak, "edts", "elst");
   const movie = find(moov, { start: 0, end: moov.length }, "mvhd");
   if (edits === null || movie === null) return 0;
-  const movieScale = moov.readUInt32BE(movie.start + (moov[movie.start] === 1 ? 20 : 12));
+  const movieScale = numberAfterDates(moov, movie);
   const wide = moov[edits.start] === 1;
   let delay = 0;
   for (let at = edits.start + 8; at + (wide ? 20 : 12) <= edits.end; at += wide ? 20 : 12) {

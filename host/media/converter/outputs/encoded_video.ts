@@ -30,10 +30,8 @@ const MAX_WIDTH = 1920;
 const MAX_HEIGHT = 1080;
 const MAY_BE_INTERLACED = /^(mpeg1video|mpeg2video|vc1|dvvideo|h264)$/;
 
-export type PictureSize = { width: number; height: number };
-
 /** The size a picture is brought to: its own, or what fits into Full HD. Even numbers, as the encoder needs them. */
-export function encodedSize(stream: Stream): PictureSize {
+function encodedSize(stream: Stream): { width: number; height: number } {
   const { width, height } = stream.codecpar;
   const scale = Math.min(1, MAX_WIDTH / width, MAX_HEIGHT / height);
   const even = (length: number) => Math.max(2, Math.round((length * scale) / 2) * 2);

@@ -1,7 +1,7 @@
-import { avGetCodecName, type Packet, type Stream } from "node-av/lib";
+import type { Packet, Stream } from "node-av/lib";
 import { MediaFault } from "../../media_fault.ts";
-import type { SubtitleCues } from "../../media_info.ts";
-import { describeMedia, streamsOf } from "../describe_tracks.ts";
+import type { SubtitleCues, SubtitleTrack } from "../../media_info.ts";
+import { streamsOf } from "../describe_tracks.ts";
 import { MediaInput } from "../media_input.ts";
 import { type Stretch, SubtitleLog } from "./subtitle_log.ts";
 
@@ -23,12 +23,12 @@ export class SubtitleReading {
   #own: MediaInput | null = null;
   #queue: Promise<unknown> = Promise.resolve();
 
-  constructor(address: string, input: MediaInput) {
+  constructor(address: string, input: MediaInput, tracks: readonly SubtitleTrack[]) {
     this.#address = address;
-    const tracks = describeMedia(input).subtitles;
-    this.#logs = streamsOf(input).subtitles.map(({ codecpar }, index) => {
-      const settings = codecpar.extradata?.toString("latin1") ?? "";
-      return new SubtitleLog(avGetCodecName(codecpar.codecId) ?? "", tracks[index]!.bitmap, settings);
+    const streams = streamsOf(input).subtitles;
+    this.#logs = tracks.map(({ index, codec, bitmap }) => {
+      const settings = streams[index]!.codecpar.extradata?.toString("latin1") ?? "";
+      return new SubtitleLog(codec, bitmap, settings);
     });
   }
 
@@ -58,14 +58,16 @@ export class SubtitleReading {
     }
     // One after the other: the next call may find what this one has read
     const read = this.#queue.then(async () => {
-      if (log.cues(fromMs, toMs) === null) await this.#read(fromMs, toMs);
+      const found = log.cues(fromMs, toMs);
+      if (found !== null) return found;
+      await this.#read(fromMs, toMs);
+      return log.cues(fromMs, toMs) ?? { cues: [], untilMs: toMs };
     });
     this.#queue = read.catch(async () => {
       await this.#own?.close();
       this.#own = null;
     });
-    await read;
-    return log.cues(fromMs, toMs) ?? { cues: [], untilMs: toMs };
+    return read;
   }
 
   async #read(fromMs: number, toMs: number): Promise<void> {

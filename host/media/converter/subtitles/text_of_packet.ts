@@ -1,4 +1,8 @@
+import { replaceClosed } from "../../../../src/shared/replace_closed.ts";
+
 const FIELDS_BEFORE_ASS_TEXT = 8;
+/** Looks from the first brace after each closed one: from every brace, a line full of them would take forever. */
+const DRAWING = /(^|\})[^{}]*\{[^}]*\\p[1-9]/;
 
 /** The lines of one subtitle, with `<i>`, `<b>` and `<u>` as their only marks where the format has its own. */
 export function textOfPacket(codec: string, data: Buffer): string {
@@ -10,9 +14,9 @@ export function textOfPacket(codec: string, data: Buffer): string {
 function textOfAss(event: string): string {
   const text = event.split(",").slice(FIELDS_BEFORE_ASS_TEXT).join(",");
   // A drawing is no text
-  if (/\{[^}]*\\p[1-9]/.test(text)) return "";
+  if (DRAWING.test(text)) return "";
   const open: string[] = [];
-  const marked = text.replace(/\{([^}]*)\}/g, (_, commands: string) => {
+  const marked = replaceClosed(text, "}", /\{([^}]*)\}/g, (_, commands = "") => {
     let marks = "";
     for (const [, mark, on] of commands.matchAll(/\\([ibu])(\d+)(?=\\|$|\s)/g)) {
       if (mark === undefined || (on !== "0") === open.includes(mark)) continue;

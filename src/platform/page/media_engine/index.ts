@@ -1,5 +1,5 @@
-export type { MediaEngine, MediaEngineListener } from "./media_engine.ts";
+export type { MediaEngine } from "./media_engine.ts";
 export { MediaError, Superseded } from "./media_error.ts";
-export { createMediaServiceClient, type MediaServiceClient } from "./media_service_client.ts";
+export { createMediaServiceClient, type MediaServiceClient, sourceKind } from "./media_service_client.ts";
 export type * from "./medium.ts";
-export { createMediaEngine, type MediaEngineOptions } from "./video_element_engine.ts";
+export { createMediaEngine } from "./video_element_engine.ts";

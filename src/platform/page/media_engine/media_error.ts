@@ -1,6 +1,6 @@
 import { PlatformError } from "../../../shared/host_protocol/index.ts";
 import type { MediaFaultCode } from "../../../shared/media_service/index.ts";
-import { appStrings } from "../../../ui_kit/index.ts";
+import { pick } from "../../../ui_kit/index.ts";
 
 type Failure = Exclude<MediaFaultCode, `http_${number}` | "released"> | "http" | "drm";
 
@@ -82,7 +82,7 @@ export class MediaError extends Error {
   constructor(failure: Failure, httpStatus: number | null = null) {
     const { spanish, english } = failures[failure];
     const status = httpStatus === null ? "" : ` (HTTP ${httpStatus})`;
-    super(appStrings().pick(spanish, english) + status);
+    super(pick(spanish, english) + status);
     this.failure = failure;
     this.httpStatus = httpStatus;
   }
@@ -102,6 +102,11 @@ export class Superseded extends Error {
   override readonly name = "AbortError";
 }
 
+/** Whether the origin's answer asks for a new address. */
+export function isRefusal(status: number | null): boolean {
+  return status === 401 || status === 403 || status === 410;
+}
+
 export function errorOfFault(code: string): MediaError | Superseded {
   if (code === "released") return new Superseded();
   const status = /^http_(\d+)$/.exec(code);
@@ -110,7 +115,7 @@ export function errorOfFault(code: string): MediaError | Superseded {
 }
 
 /** What a call to the media service failed with, as the players report it. */
-export function errorOfCall(error: unknown): Error {
+export function errorOfCall(error: unknown): MediaError | Superseded {
   if (error instanceof MediaError || error instanceof Superseded) return error;
   if (!(error instanceof PlatformError)) return new MediaError("unreachable");
   if (error.code === "forbidden") return new MediaError("http", 403);

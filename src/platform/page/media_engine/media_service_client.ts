@@ -1,6 +1,6 @@
 import { channelNames } from "../../../shared/channel_names.ts";
 import type { ChannelPeer } from "../../../shared/host_protocol/index.ts";
-import type { MediaCalls, OriginRefusal } from "../../../shared/media_service/index.ts";
+import type { MediaCalls, OriginRefusal, SourceDescription } from "../../../shared/media_service/index.ts";
 
 /** The host's media service, as the players in the page use it. */
 export type MediaServiceClient = {
@@ -13,4 +13,8 @@ export function createMediaServiceClient(peer: ChannelPeer): MediaServiceClient 
     call: (method, args) => peer.call(channelNames.media, method, args) as never,
     onRefusal: (listener) => peer.listen(channelNames.media, { data: (value) => listener(value as OriginRefusal) }),
   };
+}
+
+export function sourceKind(url: string): SourceDescription["kind"] {
+  return /^https?:/i.test(url) ? "network" : "file";
 }

@@ -1,8 +1,9 @@
 import type { MediaInfo } from "../../../shared/media_service/index.ts";
-import { loadStreamLibrary, StreamPresentation } from "./adaptive/stream_presentation.ts";
+import { StreamPresentation } from "./adaptive/stream_presentation.ts";
+import { elementLoaded } from "./element_loaded.ts";
 import { FilePresentation } from "./file_presentation.ts";
 import { errorOfCall, errorOfFault, MediaError, Superseded } from "./media_error.ts";
-import type { MediaServiceClient } from "./media_service_client.ts";
+import { type MediaServiceClient, sourceKind } from "./media_service_client.ts";
 import type { AudioChoice, Medium, SubtitleChoice } from "./medium.ts";
 import { playableCodecs, playsCodec } from "./playable_codecs.ts";
 import type { OnBroken, Presentation } from "./presentation.ts";
@@ -116,7 +117,7 @@ export class OpenMedium {
         this.#info.audio.findIndex((track) => track.default),
       );
     return this.#info.audio.map(({ index, label, language }) => {
-      return { index, label, language: known(language), selected: index === chosen };
+      return { index, label, language, selected: index === chosen };
     });
   }
 
@@ -138,7 +139,7 @@ export class OpenMedium {
     await this.#inspection;
     if (!this.#info) return this.#presentation?.stream?.subtitleTracks() ?? [];
     return this.#info.subtitles.map(({ index, label, language, codec, mimeType, bitmap, forced }) => {
-      return { index, label, language: known(language), codec, mimeType, bitmap, forced };
+      return { index, label, language, codec, mimeType, bitmap, forced };
     });
   }
 
@@ -165,7 +166,7 @@ export class OpenMedium {
     const { token, path } = await this.#options.service.call("register", {
       owner: this.#owner,
       isMedium: true,
-      source: { url, kind: kindOf(url), headers: { ...headers }, ...(contentHint === null ? {} : { contentHint }) },
+      source: { url, kind: sourceKind(url), headers: { ...headers }, ...(contentHint === null ? {} : { contentHint }) },
     });
     this.#token = token;
     this.#path = path;
@@ -192,8 +193,6 @@ export class OpenMedium {
 
   async #openPrepared(startMs: number): Promise<void> {
     const { service } = this.#options;
-    // The converter works meanwhile
-    void loadStreamLibrary().catch(() => {});
     const prepared = await service.call("prepare", { token: this.#token!, options: this.#preparation(startMs) });
     this.#throwIfClosed();
     const { container } = prepared.media;
@@ -218,7 +217,7 @@ export class OpenMedium {
     if (this.#info !== null) return;
     // Sound without a picture, or a picture that this browser can't decode: only the host knows
     if (video.videoWidth === 0) await this.#inspect(startMs);
-    else this.#inspection = afterFirstPicture(video).then(() => this.#inspect(startMs));
+    else this.#inspection = elementLoaded(video, "loadeddata").then(() => this.#inspect(startMs));
     if (this.#mustConvert) throw new MediaError("unsupported");
   }
 
@@ -228,7 +227,7 @@ export class OpenMedium {
     const requests = {
       service,
       owner: this.#owner,
-      kind: kindOf(url),
+      kind: sourceKind(url),
       headers: () => this.#medium.headers ?? {},
       licenceHeaders: drm?.headers ?? {},
     };
@@ -282,10 +281,6 @@ export class OpenMedium {
   }
 }
 
-function kindOf(url: string): "network" | "file" {
-  return /^https?:/i.test(url) ? "network" : "file";
-}
-
 function expectedFormat({ url, format, extension }: Medium): "hls" | "dash" | "file" | null {
   if (format === "hls" || format === "dash") return format;
   const path = url.split(/[?#]/)[0]!;
@@ -293,16 +288,4 @@ function expectedFormat({ url, format, extension }: Medium): "hls" | "dash" | "f
   if (ending === "m3u8") return "hls";
   if (ending === "mpd") return "dash";
   return BROWSER_FILES.test(ending) ? "file" : null;
-}
-
-function afterFirstPicture(video: HTMLVideoElement): Promise<void> {
-  return new Promise((resolve) => {
-    if (video.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA) resolve();
-    // "emptied": the medium is gone
-    else for (const event of ["loadeddata", "emptied"]) video.addEventListener(event, () => resolve(), { once: true });
-  });
-}
-
-function known(language: string | null): string | null {
-  return language === "und" || language === "" ? null : language;
 }

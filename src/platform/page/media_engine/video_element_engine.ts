@@ -4,7 +4,7 @@ import { loadStreamLibrary } from "./adaptive/stream_presentation.ts";
 import { findDecoderShortage } from "./decoder_shortage.ts";
 import { Loudness } from "./loudness.ts";
 import type { MediaEngine, MediaEngineListener } from "./media_engine.ts";
-import { MediaError, Superseded } from "./media_error.ts";
+import { isRefusal, MediaError, Superseded } from "./media_error.ts";
 import type { MediaServiceClient } from "./media_service_client.ts";
 import type { Medium, QualityLimit, ReadyMedium } from "./medium.ts";
 import { OpenMedium } from "./open_medium.ts";
@@ -28,7 +28,6 @@ export type MediaEngineOptions = {
 const RENEWAL_MS = 15_000;
 /** In seconds. The position is told a few times a second. */
 const LARGEST_GAP_AT_END = 5;
-const REFUSALS = [401, 403, 410];
 
 export function createMediaEngine(options: MediaEngineOptions): MediaEngine {
   // The first stream shouldn't wait for it
@@ -284,8 +283,7 @@ class VideoElementEngine implements MediaEngine {
     const explained = (await medium.fault()) ?? error;
     if (this.#medium !== medium || this.#cutOff === medium) return;
     if (explained.failure === "unreachable") return this.#waitForLine(medium, explained);
-    const isRefused = REFUSALS.includes(explained.httpStatus ?? 0);
-    if (!isRefused || this.#waitingForRenewal !== 0) return this.#break(explained);
+    if (!isRefusal(explained.httpStatus) || this.#waitingForRenewal !== 0) return this.#break(explained);
     this.#openingAtMs = this.positionMs;
     this.#setBuffering(true);
     this.#stalls.setWaiting(false);

@@ -139,10 +139,10 @@ export class NativePlayer {
     if (frame) {
       this.#closed.abort();
       this.#keys.abort();
-      this.#setPlace("gone");
+      this.#show("gone");
       frame.close();
       void this.fullscreen.leave();
-      await leavePictureInPicture(this.playback.video).catch(() => {});
+      await leavePictureInPicture(this.playback.video);
       await this.playback.stop();
     }
     this.#parts.report({ type: "closed", positionMs, durationMs });
@@ -159,7 +159,7 @@ export class NativePlayer {
 
   expand(): void {
     if (!this.#frame) return;
-    void leavePictureInPicture(this.playback.video).catch(() => {});
+    void leavePictureInPicture(this.playback.video);
     this.#show("full");
     this.bars.show();
   }
@@ -366,14 +366,9 @@ export class NativePlayer {
 
   #show(place: FramePlace): void {
     const wasMini = this.#place.value === "mini";
-    this.#setPlace(place);
+    this.#place.value = place;
     this.#frame?.show(place);
     if (wasMini !== (place === "mini")) this.#parts.report({ type: "mini", showing: place === "mini" });
-  }
-
-  #setPlace(place: FramePlace): void {
-    if (place === "gone" && this.#place.value === "mini") this.#parts.report({ type: "mini", showing: false });
-    this.#place.value = place;
   }
 
   async #chooseTracks(): Promise<void> {

@@ -43,7 +43,7 @@ export class ChannelPlayer {
         playedFromOutside: () => this.#send("play"),
         pausedFromOutside: () => this.#send("pause"),
         refused: () => this.#send("sourceAuthFailure"),
-        failed: (error) => this.events.sendError(platformErrorOf(error)),
+        failed: (error) => this.#fail(error),
         subtitles: ({ texts, pictures }) => this.#send("subtitle", { texts, images: pictures.map(({ png }) => png) }),
       },
     });

@@ -7,7 +7,7 @@ export function errorOfStream(error: unknown, { Code, Category }: Codes): MediaE
   const { code, category, data = [] } = error as Partial<shaka.util.Error>;
   switch (code) {
     case undefined:
-      return errorOfCall(error) as MediaError | Superseded;
+      return errorOfCall(error);
     case Code.LOAD_INTERRUPTED:
     case Code.OPERATION_ABORTED:
     case Code.OBJECT_DESTROYED:
@@ -20,7 +20,7 @@ export function errorOfStream(error: unknown, { Code, Category }: Codes): MediaE
       return new MediaError("timeout");
     // A filter that failed wraps what the media service said
     case Code.REQUEST_FILTER_ERROR:
-      return errorOfCall(data[0]) as MediaError | Superseded;
+      return errorOfCall(data[0]);
   }
   switch (category) {
     case Category.NETWORK:

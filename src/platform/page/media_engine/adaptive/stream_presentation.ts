@@ -1,5 +1,6 @@
 import type shaka from "shaka-player/dist/shaka-player.compiled-es2021.js";
-import { MediaError } from "../media_error.ts";
+import { elementLoaded } from "../element_loaded.ts";
+import { isRefusal, MediaError, Superseded } from "../media_error.ts";
 import type { AudioChoice, Medium, Quality, QualityLimit, SubtitleChoice } from "../medium.ts";
 import type { OnBroken, Presentation, StreamControls } from "../presentation.ts";
 import type { CueSource } from "../subtitles/cue_source.ts";
@@ -62,7 +63,7 @@ export class StreamPresentation implements Presentation, StreamControls {
     const player = new Player();
     this.#player = player;
     try {
-      if (this.#isClosed) throw new util.Error(2, 7, util.Error.Code.LOAD_INTERRUPTED);
+      if (this.#isClosed) throw new Superseded();
       const networking = player.getNetworkingEngine()!;
       const { LICENSE } = net.NetworkingEngine.RequestType;
       if (requests) relayRequests(networking, LICENSE, requests);
@@ -70,7 +71,7 @@ export class StreamPresentation implements Presentation, StreamControls {
       player.configure(this.#configuration());
       player.addEventListener("downloadfailed", (event) => {
         const { httpResponseCode } = event as unknown as { httpResponseCode: number };
-        if ([401, 403, 410].includes(httpResponseCode)) onRefused(httpResponseCode);
+        if (isRefusal(httpResponseCode)) onRefused(httpResponseCode);
       });
       await player.attach(video);
       const { promise: failure, reject: fail } = Promise.withResolvers<never>();
@@ -83,7 +84,8 @@ export class StreamPresentation implements Presentation, StreamControls {
         else if (!this.#isClosed && error instanceof MediaError) onBroken(error);
       });
       await player.load(address, startMs > 0 ? startMs / 1000 : null, mimeType);
-      await Promise.race([metadataOf(video), failure]);
+      // The player is ready before the element knows the size of the picture
+      await Promise.race([elementLoaded(video, "loadedmetadata"), failure]);
       isOpen = true;
     } catch (error) {
       throw errorOfStream(error, util.Error);
@@ -202,15 +204,6 @@ export class StreamPresentation implements Presentation, StreamControls {
       drm: drm?.clearKey ? { clearKeys: readClearKeys(drm.clearKey) } : { servers: licences },
     };
   }
-}
-
-/** The player is ready before the element knows the size of the picture. */
-function metadataOf(video: HTMLVideoElement): Promise<void> {
-  return new Promise((resolve) => {
-    if (video.readyState >= HTMLMediaElement.HAVE_METADATA) resolve();
-    else
-      for (const event of ["loadedmetadata", "emptied"]) video.addEventListener(event, () => resolve(), { once: true });
-  });
 }
 
 function languageOf({ originalLanguage, language }: { originalLanguage: string | null; language: string }) {

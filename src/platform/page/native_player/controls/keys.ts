@@ -1,14 +1,8 @@
-import { boxOf, type Direction, focusablesIn, nearestBox } from "../../../../ui_kit/index.ts";
+import { arrowDirections, boxOf, type Direction, focusablesIn, nearestBox } from "../../../../ui_kit/index.ts";
 import type { NativePlayer } from "../native_player.tsx";
+import { speeds } from "../playback/playback.ts";
 
 const backKeys = ["Escape", "GoBack", "BrowserBack", "XF86Back", "Backspace"];
-const directions: Readonly<Record<string, Direction>> = {
-  ArrowUp: "up",
-  ArrowDown: "down",
-  ArrowLeft: "left",
-  ArrowRight: "right",
-};
-const speeds = [0.5, 0.75, 1, 1.25, 1.5, 1.75, 2];
 
 /** Keyboard and remote control. Focus is only shown while they are in use. */
 export function listenToKeys(frameWindow: Window, root: HTMLElement, player: NativePlayer): () => void {
@@ -112,7 +106,7 @@ export function listenToKeys(frameWindow: Window, root: HTMLElement, player: Nat
   const pressed = (event: KeyboardEvent) => {
     if (event.altKey || event.ctrlKey || event.metaKey || player.place.value !== "full") return;
     const { key } = event;
-    const direction = directions[key];
+    const direction = arrowDirections[key];
     if (/^(Arrow|Tab$|Enter$)/.test(key)) dataset.input = "keys";
     if (backKeys.includes(key)) {
       event.preventDefault();

@@ -1,5 +1,6 @@
 import { useComputed } from "@preact/signals";
 import { useLayoutEffect, useRef } from "preact/hooks";
+import { dimmingOf } from "../../brightness.ts";
 import type { NativePlayer } from "../native_player.tsx";
 import { BottomBar } from "./bottom_bar.tsx";
 import { CentreButtons } from "./centre_buttons.tsx";
@@ -45,7 +46,7 @@ export function PlayerView({ player, frameWindow }: PlayerViewProps) {
         style={{ "--accent": first, "--accent-end": second }}
       >
         <div ref={picture} class="player__picture" data-scale={player.scale.value} />
-        <div class="player__dimmer" style={{ opacity: (1 - levels.brightness.value) * 0.85 }} />
+        <div class="player__dimmer" style={{ opacity: dimmingOf(levels.brightness.value) }} />
         <div class="player__shade" />
         <SubtitleLayer />
         {isMini ? (

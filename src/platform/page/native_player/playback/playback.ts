@@ -26,6 +26,9 @@ export type PlaybackOptions = { service: MediaServiceClient; volume: MediaVolume
 
 export type PlaybackPhase = "idle" | "loading" | "ready" | "ended" | "failed";
 
+/** What the viewer can choose from. */
+export const speeds = [0.5, 0.75, 1, 1.25, 1.5, 1.75, 2];
+
 const BUFFER_MS = 60_000;
 const nothingShown: ShownSubtitles = { texts: [], pictures: [] };
 
@@ -242,7 +245,6 @@ export class Playback {
       // It may take long until something plays
       if (load !== this.#load || this.#error.value !== null) return;
       this.#listener.initialized(medium);
-      await this.refreshTracks();
     } catch (error) {
       if (load === this.#load && error instanceof MediaError) this.#fail(error);
     }

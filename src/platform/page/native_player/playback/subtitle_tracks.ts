@@ -3,7 +3,7 @@ import { decodeSubtitleBytes } from "../../../../player/subtitles/decode_subtitl
 import { parseSubtitles } from "../../../../player/subtitles/parse_subtitles.ts";
 import type { SubtitleCue } from "../../../../shared/media_service/index.ts";
 import type { NativePlayerLaunch } from "../../../../shared/native_player.ts";
-import type { MediaServiceClient, SubtitleChoice } from "../../media_engine/index.ts";
+import { type MediaServiceClient, type SubtitleChoice, sourceKind } from "../../media_engine/index.ts";
 import { languageName, sameLanguage } from "../language_names.ts";
 import type { Playback } from "./playback.ts";
 
@@ -149,8 +149,7 @@ let lastRead = 0;
 async function readText(service: MediaServiceClient, { uri, headers }: SubtitleText): Promise<string> {
   const owner = `subtitle ${++lastRead}`;
   const url = uri ?? "";
-  const kind = /^https?:/i.test(url) ? "network" : "file";
-  const source = { url, kind, headers: { ...headers } } as const;
+  const source = { url, kind: sourceKind(url), headers: { ...headers } };
   const { path } = await service.call("register", { owner, source, isMedium: false });
   try {
     const response = await fetch(path, { signal: AbortSignal.timeout(limitMs) });

@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
-import { lockOrientation } from "../../window_controls.ts";
+import { lockOrientation, setFullscreen } from "../../window_controls.ts";
 
 /** The browser's own full screen; without it the player fills the page all the same. */
 export class Fullscreen {
@@ -14,12 +14,12 @@ export class Fullscreen {
 
   /** Refused without a tap. */
   async enter(): Promise<void> {
-    await document.documentElement.requestFullscreen({ navigationUI: "hide" }).catch(() => {});
+    await setFullscreen(true);
     await lockOrientation("landscape").catch(() => {});
   }
 
   async leave(): Promise<void> {
-    if (document.fullscreenElement) await document.exitFullscreen().catch(() => {});
+    await setFullscreen(false);
   }
 
   async toggle(): Promise<void> {

@@ -44,10 +44,6 @@ export class PlayerFrame {
     return this.#frame.contentDocument!;
   }
 
-  get place(): FramePlace {
-    return this.#place;
-  }
-
   draw(view: ComponentChildren): void {
     render(view, this.document.body);
   }
@@ -57,8 +53,7 @@ export class PlayerFrame {
     this.#place = place;
     this.document.documentElement.dataset.place = place;
     this.#arrange();
-    if (place === "full") this.#rise();
-    else if (place === "mini") this.#rise();
+    if (place === "full" || place === "mini") this.#rise();
     else this.#frame.hidePopover();
     for (const element of document.body.children) {
       if (element instanceof HTMLElement && element !== this.#frame) element.inert = place === "full";

@@ -1,10 +1,9 @@
 import { pick } from "../../../../../ui_kit/index.ts";
 import { languageName } from "../../language_names.ts";
+import { speeds } from "../../playback/playback.ts";
 import { type VideoScale, videoScales } from "../../playback/video_scale.ts";
 import { usePlayer } from "../player_context.ts";
 import { Choices } from "./choices.tsx";
-
-const speeds = [0.5, 0.75, 1, 1.25, 1.5, 1.75, 2];
 
 export function SettingsPanel() {
   const { bars, playback, scale } = usePlayer();
