@@ -1,7 +1,8 @@
+import { openPagePlatform } from "../../src/browser_platform/page_platform.ts";
 import { type Platform, setPlatform } from "../../src/platform/index.ts";
-import { openPagePlatform } from "../../src/platform/page/index.ts";
-import { createDataSource, defaultBuffering } from "../../src/player/index.ts";
-import { buildLaunchRequest, launchRequestToMap } from "../../src/player_screen/native/index.ts";
+import { defaultBuffering } from "../../src/player/sources/buffering.ts";
+import { createDataSource } from "../../src/player/sources/data_source.ts";
+import { buildLaunchRequest, launchRequestToMap } from "../../src/player_screen/native/launch_request.ts";
 import { channelNames } from "../../src/shared/channel_names.ts";
 import type { NativePlayerLaunch, NativePlayerReport } from "../../src/shared/native_player.ts";
 

@@ -1,11 +1,12 @@
 import { render } from "preact";
+import { connectToHost } from "../../src/browser_platform/connection.ts";
+import { createMediaServiceClient } from "../../src/browser_platform/media_engine/media_service_client.ts";
+import { addPlayerChannel } from "../../src/browser_platform/player_channel/player_channel.ts";
 import { createHostServices } from "../../src/platform/host_client/index.ts";
 import { createRelayTransport } from "../../src/platform/host_client/relay_transport.ts";
 import { type Platform, setPlatform } from "../../src/platform/index.ts";
-import { connectToHost } from "../../src/platform/page/connection.ts";
-import { createMediaServiceClient } from "../../src/platform/page/media_engine/index.ts";
-import { addPlayerChannel } from "../../src/platform/page/player/player_channel.ts";
-import { defaultBuffering, VideoController } from "../../src/player/index.ts";
+import { defaultBuffering } from "../../src/player/sources/buffering.ts";
+import { VideoController } from "../../src/player/video/video_controller.ts";
 
 /** Playback calls in the order in which they crossed the channel, without questions for the position. */
 export const calls: string[] = [];

@@ -2,7 +2,7 @@ import { h } from "preact";
 import { channelNames, platform } from "../../platform/index.ts";
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
 import { log } from "../../shared/log.ts";
-import { dataSourceToMap } from "./data_source_map.ts";
+import { dataSourceToMap } from "./engine_source_map.ts";
 import { decodeVideoEvent } from "./video_event.ts";
 import type { AudioTrackMap, SubtitleTrackMap, VideoPlatform } from "./video_platform.ts";
 import { VideoSurface } from "./video_surface.ts";

@@ -1,6 +1,6 @@
 import type { ComponentChild } from "preact";
 import type { TarvixNetworkBufferingConfiguration } from "../sources/buffering.ts";
-import type { DataSource, TrackParameters } from "./data_source.ts";
+import type { DataSource, TrackParameters } from "./engine_source.ts";
 import type { VideoEvent } from "./video_event.ts";
 
 export interface AudioTrackMap {
