@@ -1,5 +1,6 @@
-import { openPagePlatform } from "../../src/browser_platform/page_platform.ts";
-import { type Platform, setPlatform } from "../../src/platform/index.ts";
+import { openPagePlatform, type PagePlatform } from "../../src/browser_platform/page_platform.ts";
+import { addNativePlayerChannel } from "../../src/native_player/native_player_channel.ts";
+import { setPlatform } from "../../src/platform/index.ts";
 import { defaultBuffering } from "../../src/player/sources/buffering.ts";
 import { createDataSource } from "../../src/player/sources/data_source.ts";
 import { buildLaunchRequest, launchRequestToMap } from "../../src/player_screen/native/launch_request.ts";
@@ -7,11 +8,12 @@ import { channelNames } from "../../src/shared/channel_names.ts";
 import type { NativePlayerLaunch, NativePlayerReport } from "../../src/shared/native_player.ts";
 
 const reports: NativePlayerReport[] = [];
-let platform: Platform;
+let platform: PagePlatform;
 
 /** Takes the application's place before the player. */
 export async function connect(): Promise<void> {
   ({ platform } = await openPagePlatform(console.error));
+  addNativePlayerChannel(platform);
   setPlatform(platform);
   platform
     .channel(channelNames.nativePlayer)
