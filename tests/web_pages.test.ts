@@ -39,7 +39,6 @@ async function openWebPage(page: Page, path: string): Promise<void> {
     history.replaceState({ ...state, pages }, "");
   }, url);
   await page.reload();
-  await page.locator(".web-view-page").waitFor();
 }
 
 test("A page that allows it shows in a frame; another one as pictures that take clicks, text and full screen", async () => {
@@ -47,7 +46,8 @@ test("A page that allows it shows in a frame; another one as pictures that take 
   await openWebPage(page, "/framed");
   await page.frameLocator(".web-view-tab__frame").getByRole("button", { name: "End" }).waitFor();
   await lastSaid().toBe("cookies ; framed true");
-  await page.goBack();
+  await inFront(page).getByRole("button", { name: "Cerrar" }).click();
+  await page.locator(".web-view-tab__frame").waitFor({ state: "detached" });
 
   await openWebPage(page, "/unframed");
   const surface = page.getByRole("textbox", { name: "Página web" });
@@ -80,7 +80,7 @@ test("On a TV the arrow keys move a pointer that presses and scrolls, and back l
   await page.keyboard.press("Enter");
   await lastSaid().toBe("end");
   await page.keyboard.press("Escape");
-  await page.locator(".web-view-page").waitFor({ state: "detached" });
+  await page.locator(".streamed-page").waitFor({ state: "detached" });
 });
 
 test("Without a browser to drive, a page that can't be framed says what is missing", async () => {
