@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { inFront, startApp } from "./harness.ts";
 
@@ -69,3 +69,21 @@ test("a title shows before any answer and moves little when it comes; person, se
   expect(await series.boundingBox()).toEqual(place);
   await app.close();
 });
+
+test("the source list keeps its place while slow sites add to it", async () => {
+  const { page } = await startApp({ viewport: { width: 390, height: 844 } });
+  await page.getByRole("button", { name: "Omitir" }).click();
+  await page.getByRole("button", { name: "Settings" }).click();
+  await page.getByText("Mostrar opciones de video").click();
+  await page.goBack();
+  await inFront(page).getByRole("button", { name: "Vértice" }).first().click();
+  await inFront(page).locator(".details-primary-action").click();
+
+  const sheet = page.getByRole("dialog", { name: "Elige una fuente" });
+  await sheet.getByRole("button").first().waitFor();
+  const [heightOfFew, few] = [await heightOf(sheet), await sheet.getByRole("button").count()];
+  await expect.poll(() => sheet.getByRole("button").count()).toBeGreaterThan(few);
+  expect(await heightOf(sheet)).toBe(heightOfFew);
+});
+
+const heightOf = (view: Locator) => view.evaluate((element) => (element as HTMLElement).offsetHeight);
