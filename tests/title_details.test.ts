@@ -70,13 +70,19 @@ test("a title shows before any answer and moves little when it comes; person, se
   await app.close();
 });
 
-test("the source list keeps its place while slow sites add to it", async () => {
+test("a double tap makes one favourite; the source list keeps its place while slow sites add to it", async () => {
   const { page } = await startApp({ viewport: { width: 390, height: 844 } });
   await page.getByRole("button", { name: "Omitir" }).click();
   await page.getByRole("button", { name: "Settings" }).click();
   await page.getByText("Mostrar opciones de video").click();
   await page.goBack();
   await inFront(page).getByRole("button", { name: "Vértice" }).first().click();
+
+  await inFront(page).getByRole("button", { name: "Más opciones" }).click();
+  const options = page.getByRole("dialog", { name: "Vértice" });
+  await options.getByText("Añadir a favoritos").dblclick();
+  await options.getByText("Eliminar de favoritos").waitFor();
+  await page.keyboard.press("Escape");
   await inFront(page).locator(".details-primary-action").click();
 
   const sheet = page.getByRole("dialog", { name: "Elige una fuente" });

@@ -54,7 +54,8 @@ export function PlayOptionsSheet({ controller, item, choose }: PlayOptionsSheetP
             // By place: the list only grows, and two options may be alike.
             <OptionRow key={index} option={option} index={index} onTap={() => choose(index)} />
           ))}
-          {isSearching && waitingRows.slice(options.length).map((row) => <div key={row} class="play-options__skeleton" />)}
+          {isSearching &&
+            waitingRows.slice(options.length).map((row) => <div key={row} class="play-options__skeleton" />)}
         </div>
       ) : (
         <EmptyState icon={MovieIcon} title={pick("No se encontraron fuentes de video", "No video sources were found")}>
