@@ -56,6 +56,7 @@ const defaults: Source = {
   translationUrl: "https://translate.googleapis.com",
   videoSiteUrl: "https://www.youtube.com",
   videoPictureUrl: "https://i.ytimg.com",
+  storeUrl: "https://play.google.com",
   listenAddress: "127.0.0.1",
 };
 

@@ -3,6 +3,7 @@ import { platform } from "../../platform/index.ts";
 import { setExternalLinkHosts, setTmdbImageBaseUrl } from "../../shared/items/index.ts";
 import { setExtraTorrentSiteIds } from "../../shared/items/item_providers.ts";
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
+import { setStoreSite } from "../about/outside_services.ts";
 
 /** Tells the parts of the application which outside services are configured. */
 export async function readSettings(): Promise<void> {
@@ -20,6 +21,7 @@ export async function readSettings(): Promise<void> {
     videoSite: text("videoSiteUrl"),
     videoPictures: text("videoPictureUrl"),
   });
+  setStoreSite(text("storeUrl"));
   const ids = settings.extraTorrentSiteIds;
   setExtraTorrentSiteIds(Array.isArray(ids) ? ids.filter((id) => typeof id === "string") : []);
 }
