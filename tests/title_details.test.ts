@@ -73,7 +73,7 @@ test("a title shows before any answer and moves little when it comes; person, se
 test("a double tap makes one favourite; the source list keeps its place while slow sites add to it", async () => {
   const { page } = await startApp({ viewport: { width: 390, height: 844 } });
   await page.getByRole("button", { name: "Omitir" }).click();
-  await page.getByRole("button", { name: "Settings" }).click();
+  await page.getByRole("button", { name: "Configuración" }).click();
   await page.getByText("Mostrar opciones de video").click();
   await page.goBack();
   await inFront(page).getByRole("button", { name: "Vértice" }).first().click();

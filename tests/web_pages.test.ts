@@ -92,7 +92,7 @@ test("Without a browser to drive, a page that can't be framed says what is missi
 test("The engine asks for a press on a page: the dialog ends with it, or when the user closes it", async () => {
   const { page } = await startApp({ viewport: { width: 390, height: 844 } });
   await page.getByRole("button", { name: "Omitir" }).click();
-  await page.getByRole("button", { name: "Settings" }).click();
+  await page.getByRole("button", { name: "Configuración" }).click();
   await page.getByText("Mostrar opciones de video").click();
   await page.goBack();
   await page.getByRole("button", { name: "Buscar" }).first().click();

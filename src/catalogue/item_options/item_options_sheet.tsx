@@ -82,7 +82,7 @@ export function ItemOptionsSheet(props: ItemOptionsSheetProps) {
       {address && (
         <OptionRow
           icon={OpenOutsideIcon}
-          label={pick("Abrir con Navegador", "Open with Navegador")}
+          label={pick("Abrir con Navegador", "Open with browser")}
           onTap={() => {
             void platform().sharing.openOutside(address);
             close();

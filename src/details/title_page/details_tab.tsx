@@ -1,6 +1,6 @@
 import { BannerAdSlot } from "../../ads/banner_ad_slot.tsx";
 import { engineConfiguration } from "../../content_engine/startup/engine_configuration.ts";
-import { ProgressRing, pick } from "../../ui_kit/index.ts";
+import { ProgressRing } from "../../ui_kit/index.ts";
 import { SeriesSeasons } from "../seasons/series_seasons.tsx";
 import { ActorCreditsRow } from "../sections/person_cards.tsx";
 import type { TitleDetailsProps } from "../title/title_details_binding.ts";
@@ -20,11 +20,7 @@ export function DetailsTab({ details }: TitleDetailsProps) {
           <DetailsInfoHeader details={details} />
           {details.hasTmdbId.value && <ActorCreditsRow key={`cast-${item.type}-${item.id}`} item={item} />}
           {!details.isTorrentContext.value && (
-            <CollectionBanner
-              item={item}
-              introduction={pick("Parte de", "Part of")}
-              onTap={() => details.openCollection(item)}
-            />
+            <CollectionBanner item={item} onTap={() => details.openCollection(item)} />
           )}
         </div>
       </SmoothHeight>

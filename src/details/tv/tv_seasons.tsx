@@ -106,7 +106,8 @@ const chipKey = (label: number) => `season ${label}`;
 
 function RangeChips({ seasons }: SeasonsProps) {
   const labels = seasons.labels.value;
-  if (labels.length === 0) return seasons.loading.value ? <ProgressRing size={32} /> : <p>No hay temporadas</p>;
+  if (labels.length === 0)
+    return seasons.loading.value ? <ProgressRing size={32} /> : <p>{pick("No hay temporadas", "No seasons")}</p>;
   return (
     <>
       {labels.map(({ text, index }) => {

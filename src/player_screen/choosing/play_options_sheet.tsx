@@ -23,6 +23,8 @@ interface PlayOptionsSheetProps {
   readonly choose: (index: number) => void;
 }
 
+export const noSourcesText = () => pick("No se encontraron fuentes de video", "No video sources were found");
+
 /** As many as there is room for. */
 const waitingRows = ["first", "second", "third", "fourth", "fifth"];
 
@@ -58,7 +60,7 @@ export function PlayOptionsSheet({ controller, item, choose }: PlayOptionsSheetP
             waitingRows.slice(options.length).map((row) => <div key={row} class="play-options__skeleton" />)}
         </div>
       ) : (
-        <EmptyState icon={MovieIcon} title={pick("No se encontraron fuentes de video", "No video sources were found")}>
+        <EmptyState icon={MovieIcon} title={noSourcesText()}>
           <RetryButton onTap={() => controller.requestPlayOptions()} autofocus />
         </EmptyState>
       )}
