@@ -1,6 +1,8 @@
 import { pick } from "../../ui_kit/index.ts";
 
-export const seasonName = (label: string) => `${pick("Temporada", "Season")} ${label}`;
+/** Takes a label of the provider, such as "1 · Episodios 1-50". */
+export const seasonName = (label: string) =>
+  pick(`Temporada ${label}`, `Season ${label.replace("Episodios", "Episodes")}`);
 
 export const searchHint = () => pick("T2 E15, E15 o parte del título", "S2 E15, E15, or part of the title");
 
