@@ -53,6 +53,9 @@ test("a title shows before any answer and moves little when it comes; person, se
   const place = await series.boundingBox();
   await series.click();
   await inFront(page).getByRole("heading", { name: "Detectives de tejado" }).waitFor();
+  const toEpisodes = inFront(page).getByRole("button", { name: "Episodios", exact: true });
+  await toEpisodes.click();
+  await toEpisodes.waitFor({ state: "detached" });
   await inFront(page).locator(".series-seasons .media-grid").waitFor();
   const scroller = inFront(page).locator(".nested-scroll");
   const scrolled = () => scroller.evaluate((element) => element.scrollTop);
