@@ -112,7 +112,7 @@ function Genres({ item }: { readonly item: ItemBox }) {
   const genres = itemGenres(item);
   if (genres.length === 0) return null;
   return (
-    <section class="title-overview__kinds">
+    <section>
       <h3 class="title-overview__heading">{pick("Géneros y categorías", "Genres and categories")}</h3>
       <div class="title-overview__genres" data-focus-group="nearest">
         {genres.map((genre) => {
