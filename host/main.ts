@@ -9,6 +9,7 @@ import { readPackageFacts } from "./channels/package_facts.ts";
 import { createHostCore } from "./core/index.ts";
 import { createMediaService } from "./media/index.ts";
 import { isOwnAddress } from "./server/doors.ts";
+import { removeOpeningPage } from "./server/opening_page.ts";
 import { Routes } from "./server/routes.ts";
 import { secretOf } from "./server/secret.ts";
 import { type Served, startServer } from "./server/server.ts";
@@ -48,12 +49,14 @@ export async function startHost(options: HostOptions): Promise<Host> {
     while (parts.length > 0) await parts.pop()!.close();
   };
   try {
-    const secret = secretOf(dataFolder);
+    const secret = await secretOf(dataFolder);
     const pageFolder = join(import.meta.dirname, "..", "dist");
-    const server = await startServer({ port, listenAddress: settings.listenAddress, secret, pageFolder, log }, () =>
-      serveParts(options, (part) => parts.push(part)),
+    const onLetIn = () => removeOpeningPage(server.port);
+    const server = await startServer(
+      { port, listenAddress: settings.listenAddress, secret, pageFolder, log, onLetIn },
+      () => serveParts(options, (part) => parts.push(part)),
     );
-    parts.push(server);
+    parts.push({ close: onLetIn }, server);
     folder.announce(server.origin);
     return { origin: server.origin, address: `${server.origin}/open?key=${secret}`, close };
   } catch (error) {

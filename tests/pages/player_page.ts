@@ -4,6 +4,7 @@ import { createRelayTransport } from "../../src/platform/host_client/relay_trans
 import { type Platform, setPlatform } from "../../src/platform/index.ts";
 import { connectToHost } from "../../src/platform/page/connection.ts";
 import { createMediaServiceClient } from "../../src/platform/page/media_engine/index.ts";
+import { pageKeyHeaders } from "../../src/platform/page/page_key.ts";
 import { addPlayerChannel } from "../../src/platform/page/player/player_channel.ts";
 import { defaultBuffering, VideoController } from "../../src/player/index.ts";
 
@@ -12,7 +13,10 @@ export const calls: string[] = [];
 
 export async function connect(): Promise<void> {
   const { peer } = await connectToHost({ onFault: console.error, onCore: () => {} });
-  const services = await createHostServices({ peer, onCore: () => {} }, createRelayTransport(location.origin));
+  const services = await createHostServices(
+    { peer, onCore: () => {} },
+    createRelayTransport(location.origin, pageKeyHeaders()),
+  );
   const { mediaVolume: volume } = services;
   const videoSurfaces = addPlayerChannel({ channels: services, service: createMediaServiceClient(peer), volume });
   const channel: Platform["channel"] = (name) => {

@@ -12,6 +12,7 @@ import { createPageLifecycle } from "./lifecycle.ts";
 import { createMediaServiceClient } from "./media_engine/index.ts";
 import { addNativePlayerChannel } from "./native_player/native_player_channel.ts";
 import { createLocalNotifications, createPushMessaging } from "./notifications.ts";
+import { pageKeyHeaders } from "./page_key.ts";
 import { createPermissions } from "./permissions.ts";
 import { addPlayerChannel } from "./player/player_channel.ts";
 import { createSharing } from "./sharing.ts";
@@ -37,7 +38,7 @@ export async function openPagePlatform(
 
 async function createPagePlatform(link: HostLink, leave: () => void): Promise<PagePlatform> {
   const { peer } = link;
-  const services = await createHostServices(link, createRelayTransport(location.origin));
+  const services = await createHostServices(link, createRelayTransport(location.origin, pageKeyHeaders()));
   services.addPageChannel(channelNames.player, {
     ...createDeviceFileHandlers(peer),
     setDisplayCutoutMode: ({ fullscreen }: { fullscreen: boolean }) => setCutoutCovered(fullscreen),
