@@ -21,7 +21,7 @@ import {
   settingsOfEnvironment,
   settingsOfFile,
 } from "./settings.ts";
-import { takeDataFolder } from "./storage/data_folder.ts";
+import { removeUnfinished, takeDataFolder } from "./storage/data_folder.ts";
 
 export interface HostOptions {
   readonly dataFolder: string;
@@ -49,6 +49,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     while (parts.length > 0) await parts.pop()!.close();
   };
   try {
+    await removeUnfinished(dataFolder);
     const secret = await secretOf(dataFolder);
     const pageFolder = join(import.meta.dirname, "..", "dist");
     const onLetIn = () => removeOpeningPage(server.port);

@@ -4,7 +4,7 @@ import { basename, dirname, join } from "node:path";
 import { unzip } from "fflate";
 import { errorText } from "../../../src/shared/log.ts";
 import { fetchUpdateEntry } from "../../core/updates/update_entry.ts";
-import { replaceFile } from "../../storage/replace_file.ts";
+import { replaceFile, unfinishedName } from "../../storage/replace_file.ts";
 import { pathOfOutsideName, type ResolvePath } from "../allowed_paths.ts";
 import type { ChannelOptions } from "../channel_options.ts";
 import { applicationFolder, readPackageFacts } from "../package_facts.ts";
@@ -76,8 +76,7 @@ async function unpack(archive: Uint8Array, target: string): Promise<void> {
     unzip(archive, (error, content) => (error ? reject(error) : resolve(content))),
   );
   if (!Object.hasOwn(files, "package.json")) throw new Error("it holds no application");
-  const unfinished = `${target}.new`;
-  await rm(unfinished, { recursive: true, force: true });
+  const unfinished = unfinishedName(target);
   for (const [name, content] of Object.entries(files)) {
     if (name.endsWith("/")) continue;
     const path = pathOfOutsideName(unfinished, name);
