@@ -1,6 +1,7 @@
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { channelNames } from "../src/shared/channel_names.ts";
+import { errorText } from "../src/shared/log.ts";
 import { createBrowserService } from "./browser/index.ts";
 import { relayRequest } from "./channels/http/relay_route.ts";
 import { createChannels } from "./channels/index.ts";
@@ -49,7 +50,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     while (parts.length > 0) await parts.pop()!.close();
   };
   try {
-    await removeUnfinished(dataFolder);
+    await removeUnfinished(dataFolder).catch((error) => log(`Some unfinished files stay: ${errorText(error)}`));
     const secret = await secretOf(dataFolder);
     const pageFolder = join(import.meta.dirname, "..", "dist");
     const onLetIn = () => removeOpeningPage(server.port);
