@@ -1,7 +1,7 @@
 import { useSignalEffect } from "@preact/signals";
 import { useEffect, useState } from "preact/hooks";
-import { usePage } from "../app/root/page_stack.tsx";
-import { backPriority } from "../navigation/index.ts";
+import { backPriority } from "../navigation/navigator.ts";
+import { usePage } from "../navigation/page_stack.tsx";
 import { find } from "../services/registry.ts";
 import { BackIcon, ErrorIcon, PillButton, ProgressRing, pick, RefreshIcon } from "../ui_kit/index.ts";
 import type { PlayerPageArguments } from "./open_player_page.ts";

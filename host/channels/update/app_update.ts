@@ -2,6 +2,8 @@ import { createHash } from "node:crypto";
 import { access, constants, mkdir, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { unzip } from "fflate";
+import type { AppUpdateCalls } from "../../../src/shared/channels/app_update.ts";
+import type { Handlers } from "../../../src/shared/channels/index.ts";
 import { errorText } from "../../../src/shared/log.ts";
 import { fetchUpdateEntry } from "../../core/updates/update_entry.ts";
 import { replaceFile, unfinishedName } from "../../storage/replace_file.ts";
@@ -14,7 +16,10 @@ import { versionsFolder } from "./installed_version.ts";
  * Puts a new version beside the running one; the next start takes it. A package is a ZIP archive of the application's
  * folder.
  */
-export function createAppUpdateHandlers({ dataDir, settings, log }: ChannelOptions, resolvePath: ResolvePath) {
+export function createAppUpdateHandlers(
+  { dataDir, settings, log }: ChannelOptions,
+  resolvePath: ResolvePath,
+): Handlers<AppUpdateCalls> {
   const folder = versionsFolder(dataDir);
   const abi = `${process.platform}-${process.arch}`;
 
@@ -28,7 +33,7 @@ export function createAppUpdateHandlers({ dataDir, settings, log }: ChannelOptio
   return {
     info: () => ({ versionCode: readPackageFacts().versionCode, abi, installer: "" }),
 
-    async install({ path, sha256 }: { path: string; sha256?: string | null }) {
+    async install({ path, sha256 }) {
       const digest = String(sha256).toLowerCase();
       if (!/^[0-9a-f]{64}$/.test(digest)) return "failed";
       const file = await resolvePath(path, { notRoot: true });

@@ -1,6 +1,6 @@
 import { useEffect } from "preact/hooks";
-import { usePage } from "../../app/root/page_stack.tsx";
-import { backPriority } from "../../navigation/index.ts";
+import { backPriority } from "../../navigation/navigator.ts";
+import { usePage } from "../../navigation/page_stack.tsx";
 import { platform } from "../../platform/index.ts";
 import { find } from "../../services/registry.ts";
 import type { BrowserFault } from "../../shared/browser_service.ts";
