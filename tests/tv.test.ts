@@ -126,7 +126,7 @@ test("what fails, is asked for or changes its language has the focus as soon as 
   await pressUntil(page, "ArrowDown", /^tv-menu-3$/);
   await page.keyboard.press("Enter");
   await page.getByText("Configuración para TV").waitFor();
-  await press(page, "ArrowRight", "Marquee");
+  await press(page, "ArrowRight", "look-0");
   for (const key of ["ArrowDown", "ArrowDown", "ArrowLeft", "Enter"]) await page.keyboard.press(key);
   await page.getByText("TV settings").waitFor();
   await press(page, "Escape", title);
@@ -149,7 +149,7 @@ test("a web page opens in the application, where the remote's keys lead back", a
   await pressUntil(page, "ArrowDown", /^tv-menu-3$/);
   await page.keyboard.press("Enter");
   await page.getByText("Configuración para TV").waitFor();
-  await press(page, "ArrowRight", "Marquee");
+  await press(page, "ArrowRight", "look-0");
   const about = page.locator(":focus", { hasText: /^Acerca de$/ });
   for (let presses = 0; presses < 15 && !(await about.count()); presses++) await page.keyboard.press("ArrowDown");
   await page.keyboard.press("Enter");

@@ -28,9 +28,10 @@ export function replaceLostFocus(): () => void {
 
 function replace(removal: MutationRecord): void {
   const region = focusRegion();
-  const marked = (removal.target as HTMLElement).closest<HTMLElement>("[data-autofocus]");
-  const view = marked && region.contains(marked) ? marked : region;
-  const neighbour = neighbourOf(removal, view);
+  const around = (removal.target as HTMLElement).closest<HTMLElement>("[data-autofocus],.page-place");
+  const view = around && region.contains(around) ? around : region;
+  // What lies beside a closed dialog has nothing to do with it.
+  const neighbour = view === document.body ? null : neighbourOf(removal, view);
   if (neighbour) {
     neighbour.focus({ preventScroll: true });
     return;
