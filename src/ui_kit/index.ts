@@ -22,6 +22,7 @@ export { TabController, type TabListener } from "./controls/tab_controller.ts";
 export { SeasonTabBar, TabBar, TabView } from "./controls/tabs.tsx";
 export { TextField } from "./controls/text_field.tsx";
 export { moveFocus, startArrowKeys } from "./focus/arrow_keys.ts";
+export { leadFocusInto } from "./focus/first_focus.ts";
 export { FocusNode, useFocusNode } from "./focus/focus_node.ts";
 export { keepFocusInside } from "./focus/focus_scopes.ts";
 export { boxOf, focusablesIn } from "./focus/focusables.ts";
