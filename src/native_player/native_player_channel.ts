@@ -9,8 +9,11 @@ import type {
 } from "../shared/native_player.ts";
 import type { AddedSubtitle } from "./playback/subtitle_tracks.ts";
 
-/** Answers for the full-screen player. The player itself is fetched when it is first wanted. */
-export function addNativePlayerChannel(platform: PagePlatform): void {
+/**
+ * Answers for the full-screen player. The player itself is fetched when it is first wanted; the answered function ends
+ * it, with whatever plays.
+ */
+export function addNativePlayerChannel(platform: PagePlatform): () => void {
   const { mediaService: service, mediaVolume: volume, preferences } = platform;
   const report = (event: NativePlayerReport) => {
     // Without anybody who listens there is nobody to miss it
@@ -54,4 +57,5 @@ export function addNativePlayerChannel(platform: PagePlatform): void {
       (await player()).renew(uri, headers),
   } satisfies Record<string, MethodHandler>;
   const channel = platform.addPageChannel(channelNames.nativePlayer, handlers);
+  return () => void loading?.then((loaded) => loaded.close());
 }
