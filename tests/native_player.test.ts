@@ -168,6 +168,16 @@ test("on a TV the remote's keys alone lead everywhere, and back out step by step
   await player.getByRole("heading", { name: "Subtítulos" }).waitFor();
   expect((await focused.textContent())?.trim()).toBe("Aspecto y sincronización");
   await page.keyboard.press("Escape");
+
+  // The tracks of another source come late into the open panel
+  await page.keyboard.press("ArrowLeft");
+  await page.keyboard.press("Enter");
+  await player.getByRole("heading", { name: "Fuentes" }).waitFor();
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  await page.keyboard.press("a");
+  await expect.poll(() => focused.textContent()).toBe("Español");
+  await page.keyboard.press("Escape");
   await player.locator(".panel").waitFor({ state: "detached" });
   await page.keyboard.press("Escape");
   await view.and(player.locator(":not([data-bars])")).waitFor();

@@ -145,7 +145,9 @@ export class TitlePlayback {
       if (isOpen) await loadNativePlayer(request).catch(() => openNativePlayer(request));
       else await openNativePlayer(request);
       this.#appInFront.playerCame();
-      if (this.#reason) void showNativeMessage(this.#reason).catch(() => {});
+      if (this.#reason) {
+        void showNativeMessage(pick("Se reproduce desde otra fuente", "Playing from another source")).catch(() => {});
+      }
       this.#reason = null;
     } catch (error) {
       log(`The option can't be played: ${errorText(error)}`);

@@ -37,21 +37,23 @@ export function CentreButtons() {
           press={() => player.stepEpisode(-1)}
         />
       )}
-      <span class="centre__skip" hidden={!scrubber.canSeek}>
+      <span class="centre__skip" hidden={playback.isLive} data-disabled={!scrubber.canSeek || undefined}>
         <IconButton
           icon={Replay10Icon}
           size={34}
           label={pick("10 s atrás", "Back 10 s")}
+          disabled={!scrubber.canSeek}
           press={() => scrubber.skip(-10)}
         />
         <b aria-hidden="true">10</b>
       </span>
       <IconButton class="icon-button--play" icon={icon} size={38} label={label} press={() => player.togglePlay()} />
-      <span class="centre__skip" hidden={!scrubber.canSeek}>
+      <span class="centre__skip" hidden={playback.isLive} data-disabled={!scrubber.canSeek || undefined}>
         <IconButton
           icon={Forward10Icon}
           size={34}
           label={pick("10 s adelante", "Forward 10 s")}
+          disabled={!scrubber.canSeek}
           press={() => scrubber.skip(10)}
         />
         <b aria-hidden="true">10</b>

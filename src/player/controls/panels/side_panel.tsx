@@ -32,9 +32,13 @@ export function SidePanel({ name, title, onBack, onClose, children }: SidePanelP
     };
     element.addEventListener("focusin", note);
     takeFocus(element, controlsOf(element)[places.current.get(name) ?? -1]);
-    // A list may change while it is open, and take the focused line away
+    let isEmpty = controlsOf(element).length === 0;
+    // A list may come late, or change while it is open and take the focused line away
     const changes = new MutationObserver(() => {
-      if (last && !last.isConnected && ownerDocument.activeElement === ownerDocument.body) takeFocus(element);
+      const isFilled = isEmpty && controlsOf(element).length > 0;
+      isEmpty = controlsOf(element).length === 0;
+      const isLost = !last?.isConnected && ownerDocument.activeElement === ownerDocument.body;
+      if (isFilled || isLost) takeFocus(element);
     });
     changes.observe(element, { childList: true, subtree: true });
     ownerDocument.documentElement.style.setProperty("--panel-height", `${element.offsetHeight}px`);
