@@ -15,6 +15,7 @@ import { Bars } from "../player/controls/bars.ts";
 import type { ControlledPlayer } from "../player/controls/controlled_player.ts";
 import { sameLanguage } from "../player/controls/language_names.ts";
 import { Scrubber } from "../player/controls/seek/scrubber.ts";
+import type { AddedSubtitle } from "../shared/channels/native_player.ts";
 import type {
   NativeCommandName,
   NativePlayerLaunch,
@@ -27,7 +28,7 @@ import { Levels } from "./controls/levels.ts";
 import type { PanelName } from "./controls/panels/panel_names.ts";
 import { Playback } from "./playback/native_playback.ts";
 import { hearOutsideKeys } from "./playback/outside_keys.ts";
-import { type AddedSubtitle, SubtitleTracks } from "./playback/subtitle_tracks.ts";
+import { SubtitleTracks } from "./playback/subtitle_tracks.ts";
 import { hearBackButton } from "./window/back_button.ts";
 import { Fullscreen } from "./window/fullscreen.ts";
 import type { Area } from "./window/mini_place.ts";
@@ -112,6 +113,8 @@ export class NativePlayer implements ControlledPlayer {
     this.subtitles = new SubtitleTracks(service, this.playback);
     this.scrubber = new Scrubber(this.playback);
     this.bars = new Bars(() => this.playback.isPlaying.value && this.scrubber.target.value === null);
+    // The application may be gone before the next report
+    this.playback.video.addEventListener("seeked", () => this.#frame && this.#reportProgress());
     hearPictureInPicture(this.playback.video, {
       started: () => {
         this.#isInPicture.value = true;
@@ -264,12 +267,12 @@ export class NativePlayer implements ControlledPlayer {
     if (content) this.#parts.report({ type: "command", name: "translate", content, language, label });
   }
 
-  /** Panels first, then the bars, then the player. */
+  /** Panels first, one after the other, then the bars, then the player. */
   goBack({ hidesBars }: { hidesBars: boolean }): void {
     const { bars } = this;
     if (bars.isLocked.value) bars.show();
     else if (this.scrubber.target.value !== null) this.scrubber.forget();
-    else if (bars.panel.value !== null) bars.closePanel();
+    else if (bars.panel.value !== null) bars.leavePanel();
     else if (hidesBars && bars.areShown.value && this.#hasPicture) bars.hide();
     else this.ask("back");
   }

@@ -19,7 +19,7 @@ export function PlayerPage() {
       options.setNowPlaying(args.itemBox);
       options.requestPlayOptions();
     }
-    return new TitlePlayback();
+    return new TitlePlayback(page.key);
   });
   const first = args?.indexSelectedPlayOpt ?? 0;
 
@@ -45,7 +45,7 @@ export function PlayerPage() {
 
   const title = options.item?.title ?? options.options.value[first]?.title;
   return (
-    <main class="player-page">
+    <main class="player-page" data-autofocus>
       {playback.failure.value !== null ? (
         <>
           <ErrorIcon size={44} aria-hidden="true" />
