@@ -54,7 +54,8 @@ test("a title shows before any answer and moves little when it comes; person, se
   await series.click();
   await inFront(page).getByRole("heading", { name: "Detectives de tejado" }).waitFor();
   const toEpisodes = inFront(page).getByRole("button", { name: "Episodios", exact: true });
-  await toEpisodes.click();
+  // Not `click`, which may scroll to the button's place in the page: that leads to the episodes too.
+  await toEpisodes.dispatchEvent("click");
   await toEpisodes.waitFor({ state: "detached" });
   await inFront(page).locator(".series-seasons .media-grid").waitFor();
   const scroller = inFront(page).locator(".nested-scroll");

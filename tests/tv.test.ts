@@ -156,7 +156,7 @@ test("a web page opens in the application, where the remote's keys lead back", a
   await page.locator(":focus", { hasText: "Licencias" }).waitFor();
   await page.keyboard.press("ArrowDown");
   await page.keyboard.press("Enter");
-  await page.locator(".web-view-page").waitFor();
+  await page.locator(".streamed-page").waitFor();
   expect(page.context().pages()).toHaveLength(1);
   await page.keyboard.press("Escape");
   await page.locator(":focus", { hasText: "Sitio web" }).waitFor();
