@@ -46,7 +46,11 @@ export function TvSeasons({ details }: TitleDetailsProps) {
   return (
     <>
       <section class="title-details-screen__section tv-seasons" data-scroll-whole>
-        <EpisodesHeader seasons={seasons} onFound={() => leadFocusInto(episodes.current!)} />
+        <EpisodesHeader
+          seasons={seasons}
+          title={details.currentItem.value.title}
+          onFound={() => leadFocusInto(episodes.current!)}
+        />
         <h3 class="tv-seasons__ranges-heading">{pick("Temporadas y rangos", "Seasons and ranges")}</h3>
         <div
           ref={chips}
@@ -69,7 +73,12 @@ export function TvSeasons({ details }: TitleDetailsProps) {
   );
 }
 
-function EpisodesHeader({ seasons, onFound }: SeasonsProps & { readonly onFound: () => void }) {
+interface EpisodesHeaderProps extends SeasonsProps {
+  readonly title: string;
+  readonly onFound: () => void;
+}
+
+function EpisodesHeader({ seasons, title, onFound }: EpisodesHeaderProps) {
   const query = seasons.query.value;
   const isAscending = seasons.ascending.value;
   return (
@@ -100,6 +109,8 @@ function EpisodesHeader({ seasons, onFound }: SeasonsProps & { readonly onFound:
           {pick("Resultado para", "Result for")} “{query}”
         </span>
       )}
+      {/* The page's own head is out of sight while the focus is here. */}
+      <span class="tv-seasons__title">{title}</span>
     </header>
   );
 }
