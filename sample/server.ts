@@ -84,7 +84,7 @@ export async function startSampleWorld(options: SampleOptions): Promise<SampleWo
       case "t":
         return pictureReply(pathname, madeFiles);
       case "sites":
-        return siteReply(asked);
+        return siteReply(asked, media.expect);
       case "pages":
         return pageReply(asked);
       case "watch":

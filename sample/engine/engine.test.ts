@@ -2,7 +2,8 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
-import { mediaCatalogue } from "../media/index.ts";
+import { titles } from "../catalogue/titles.ts";
+import { clipsOf, editionOf } from "../media/index.ts";
 import { type SampleWorld, startSampleWorld } from "../server.ts";
 import { runEngineScript } from "./engine_sandbox.ts";
 
@@ -292,7 +293,9 @@ describe("playing", () => {
   });
 });
 
+const editions = titles.flatMap((title) => [editionOf(title, "es"), editionOf(title, "en")]);
+const clipPaths = new Set(editions.flatMap(clipsOf).map((clip) => clip.path));
 /** Whether there is such a film; asking for it would have it made. */
-const isClip = (url: string | undefined) => mediaCatalogue.some((clip) => url === `${world.url}${clip.path}`);
+const isClip = (url: string | undefined) => url !== undefined && clipPaths.has(url.slice(world.url.length));
 
 const slugOf = (item: Item) => Object.values(item.idProvPairsSlug as Record<string, string>)[0];

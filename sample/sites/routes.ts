@@ -6,7 +6,7 @@ import { type Asked, jsonReply, notFound, type Reply, textReply } from "../reply
 import { cardOf, episodeCard, factsOf } from "./cards.ts";
 import { episodesInStretch, stretchesOf } from "./season_labels.ts";
 import { type Site, siteById } from "./site_list.ts";
-import { sourcesOf, streamOf } from "./sources.ts";
+import { firstMediaOf, sourcesOf, streamOf } from "./sources.ts";
 
 const pageSize = 24;
 /** Searching for one of these on the unreliable site gives a page instead of data. */
@@ -15,11 +15,14 @@ const nonsenseWords = ["tormenta", "storm"];
 const answered = new Map<string, number>();
 const pauses = randomFrom("pauses");
 
-/** Answers "/sites/<id>/…" as that site would: slow sites take their time, unreliable ones fail now and then. */
-export async function siteReply({ url }: Asked): Promise<Reply> {
+/**
+ * Answers "/sites/<id>/…" as that site would: slow sites take their time, unreliable ones fail now and then. `expectMedia` hears what the visitor is likely to play soon.
+ */
+export async function siteReply({ url }: Asked, expectMedia: (path: string) => void): Promise<Reply> {
   const [, , id = "", ...path] = url.pathname.split("/").map(decodeURIComponent);
   const site = siteById.get(id);
   if (!site) return notFound;
+  const title = path[0] === "titles" ? site.titles.find((one) => one.slug === path[1]) : undefined;
   await wait(pauses.between(...site.delay));
   const count = (answered.get(id) ?? 0) + 1;
   answered.set(id, count);
@@ -28,7 +31,10 @@ export async function siteReply({ url }: Asked): Promise<Reply> {
   if (site.failsEvery > 0 && nonsenseWords.includes(query.get("q")?.trim().toLowerCase() ?? "")) {
     return textReply("<!doctype html><title>Oops</title><p>undefined is not a catalogue", "text/html");
   }
-  const found = dataAt(site, path, query, languageOf(query.get("lang") ?? site.language), url.origin);
+  const language = languageOf(query.get("lang") ?? site.language);
+  const found = dataAt(site, path, query, language, url.origin);
+  const first = title && path.length === 2 ? firstMediaOf(site, title, language) : null;
+  if (first) expectMedia(first);
   return found === null ? notFound : jsonReply(found);
 }
 
@@ -64,7 +70,8 @@ function dataAt(site: Site, path: string[], query: URLSearchParams, language: La
       const title = site.titles.find((one) => one.slug === path[1]);
       if (!title) return null;
       if (path[2] === "sources") {
-        return sourcesOf(site, title, { season: query.get("season"), episode: query.get("episode") }, origin);
+        const episode = { season: query.get("season"), episode: query.get("episode") };
+        return sourcesOf(site, title, episode, language, origin);
       }
       if (path[2] === "episodes") {
         if (title.kind !== "tv") return null;
