@@ -9,6 +9,7 @@ import { pageReply, videoSiteReply } from "./pages/routes.ts";
 import { type Asked, notFound, type Reply, textReply } from "./reply.ts";
 import { loadOrMakeKey, publicKeyText } from "./signing.ts";
 import { siteReply } from "./sites/routes.ts";
+import { factsReply, reviewSiteReply, titleDatabaseReply } from "./title_sites/routes.ts";
 import { tmdbReply } from "./tmdb/routes.ts";
 import { type UpdateOffer, updateEntry, updatePackage } from "./updates/update_entry.ts";
 
@@ -22,6 +23,10 @@ export type SampleSettings = {
   tmdbApiUrl: string;
   tmdbApiKey: string;
   tmdbImageUrl: string;
+  /** Pages of titles at "/movie/ID" and "/tv/ID". */
+  tmdbSiteUrl: string;
+  wikidataUrl: string;
+  filmaffinityUrl: string;
   updateUrl: string;
   updatePublicKey: string;
   /** Watch pages at "/watch?v=KEY", thumbnails at "/vi/KEY/SIZE.jpg". */
@@ -91,6 +96,12 @@ export async function startSampleWorld(options: SampleOptions): Promise<SampleWo
       case "embed":
       case "vi":
         return videoSiteReply(asked, madeFiles);
+      case "titles":
+        return titleDatabaseReply(asked);
+      case "reviews":
+        return reviewSiteReply(asked);
+      case "facts":
+        return factsReply(asked);
       case "engine":
         return engineReply(pathname, searchParams);
       case "updates":
@@ -130,6 +141,9 @@ export async function startSampleWorld(options: SampleOptions): Promise<SampleWo
       tmdbApiUrl: url,
       tmdbApiKey: "sample",
       tmdbImageUrl: url,
+      tmdbSiteUrl: `${url}/titles`,
+      wikidataUrl: `${url}/facts`,
+      filmaffinityUrl: `${url}/reviews`,
       updateUrl: `${url}/updates/entry.json`,
       updatePublicKey: publicKeyText(updateKey),
       videoSiteUrl: url,

@@ -3,6 +3,7 @@ import { genreNames, type Language, textOf } from "../catalogue/names.ts";
 import { randomFrom } from "../catalogue/random.ts";
 import { collections, languageOf, searchTitles, similarTo, type Title } from "../catalogue/titles.ts";
 import { type Asked, jsonReply, notFound, type Reply, textReply } from "../reply.ts";
+import { pathInTitleDatabase } from "../title_sites/routes.ts";
 import { cardOf, episodeCard, factsOf } from "./cards.ts";
 import { episodesInStretch, stretchesOf } from "./season_labels.ts";
 import { type Site, siteById } from "./site_list.ts";
@@ -16,13 +17,17 @@ const answered = new Map<string, number>();
 const pauses = randomFrom("pauses");
 
 /**
- * Answers "/sites/<id>/…" as that site would: slow sites take their time, unreliable ones fail now and then. `expectMedia` hears what the visitor is likely to play soon.
+ * Answers "/sites/<id>/…" as that site would: slow sites take their time, unreliable ones fail now and then. Browsers get
+ * a title's page. `expectMedia` hears what the visitor is likely to play soon.
  */
-export async function siteReply({ url }: Asked, expectMedia: (path: string) => void): Promise<Reply> {
+export async function siteReply({ url, headers }: Asked, expectMedia: (path: string) => void): Promise<Reply> {
   const [, , id = "", ...path] = url.pathname.split("/").map(decodeURIComponent);
   const site = siteById.get(id);
   if (!site) return notFound;
   const title = path[0] === "titles" ? site.titles.find((one) => one.slug === path[1]) : undefined;
+  if (title && headers.accept?.includes("text/html")) {
+    return { status: 302, type: "text/plain", body: "", headers: { location: pathInTitleDatabase(title) } };
+  }
   await wait(pauses.between(...site.delay));
   const count = (answered.get(id) ?? 0) + 1;
   answered.set(id, count);

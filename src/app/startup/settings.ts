@@ -9,7 +9,11 @@ export async function readSettings(): Promise<void> {
   const answer = await platform().channel("settings").invoke("get");
   const settings = isJsonObject(answer) ? answer : {};
   const text = (name: string) => (typeof settings[name] === "string" ? settings[name] : "");
-  const host = (name: string) => (URL.canParse(text(name)) ? new URL(text(name)).host : null);
+  // Links built from a host alone are always https.
+  const host = (name: string) => {
+    const url = URL.parse(text(name));
+    return url?.protocol === "https:" ? url.host : null;
+  };
 
   if (text("tmdbImageUrl")) setTmdbImageBaseUrl(text("tmdbImageUrl"));
   const filmaffinity = host("filmaffinityUrl");
