@@ -69,6 +69,8 @@ const standIns: Readonly<Record<string, readonly SettingName[]>> = {
   filmaffinityUrl: ["tmdbApiUrl", "tmdbApiKey", "filmaffinityUrl"],
   engineUrl: ["engineUrl"],
   enginePublicKey: ["engineUrl"],
+  // It knows little more than the sample's own subtitles.
+  translationUrl: ["translationUrl", "engineUrl"],
   updateUrl: ["updateUrl"],
   updatePublicKey: ["updateUrl"],
   videoSiteUrl: ["videoSiteUrl"],

@@ -131,6 +131,48 @@ describe("pages of titles", () => {
   });
 });
 
+describe("translation", () => {
+  const ask = (lines: string[], language: string) => {
+    const query = `client=gtx&sl=auto&tl=${language}&dt=t&q=${encodeURIComponent(lines.join("\n"))}`;
+    return fetch(`${world.settings.translationUrl}/translate_a/single?${query}`);
+  };
+  /** Reads the answer as the application does. */
+  const translate = async (lines: string[], language: string): Promise<string[]> => {
+    const [segments] = await (await ask(lines, language)).json();
+    return segments
+      .map(([text]: [string]) => text)
+      .join("")
+      .split("\n");
+  };
+  const linesOf = async (path: string) =>
+    (await (await get(`/media/film-5001-es/subtitles/${path}`)).text())
+      .split(/\n{2,}/)
+      .flatMap((block) => block.split("-->")[1]?.split("\n").slice(1) ?? [])
+      .filter(Boolean);
+
+  it("turns the films' own subtitles into those of the other language", async () => {
+    const [spanish, english] = await Promise.all([linesOf("bahia.es.srt"), linesOf("bahia.en.vtt")]);
+    expect(spanish.length).toBeGreaterThan(10);
+    expect([await translate(spanish, "en"), await translate(english, "es")]).toEqual([english, spanish]);
+  });
+
+  it.each([
+    [
+      "en",
+      "- <i>El hombre abre la puerta.</i> ¿Oyes el viento?",
+      "- <i>The man opens the door.</i> Can you hear the wind?",
+    ],
+    ["es", "Where is my brother, Oriana?", "¿Dónde es mi hermano, Oriana?"],
+    ["es", "La luz llega despacio.", "La luz llega despacio."],
+  ])("into %s: %s", async (language, line, expected) => {
+    expect(await translate([line], language)).toEqual([expected]);
+  });
+
+  it("refuses a language that it doesn't know", async () => {
+    expect((await ask(["Hola"], "fr")).status).toBe(400);
+  });
+});
+
 describe("pictures", () => {
   it.each([
     ["w342/film-5001-poster-es.jpg", 342, 513],

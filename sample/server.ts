@@ -11,6 +11,7 @@ import { loadOrMakeKey, publicKeyText } from "./signing.ts";
 import { siteReply } from "./sites/routes.ts";
 import { factsReply, reviewSiteReply, titleDatabaseReply } from "./title_sites/routes.ts";
 import { tmdbReply } from "./tmdb/routes.ts";
+import { translationReply } from "./translation/routes.ts";
 import { type UpdateOffer, updateEntry, updatePackage } from "./updates/update_entry.ts";
 
 /** Films and posters come out the same each time, so every data folder shares them. */
@@ -32,6 +33,7 @@ export type SampleSettings = {
   /** Watch pages at "/watch?v=KEY", thumbnails at "/vi/KEY/SIZE.jpg". */
   videoSiteUrl: string;
   videoPictureUrl: string;
+  translationUrl: string;
 };
 
 export type SampleWorld = { url: string; settings: SampleSettings; close: () => Promise<void> };
@@ -102,6 +104,8 @@ export async function startSampleWorld(options: SampleOptions): Promise<SampleWo
         return reviewSiteReply(asked);
       case "facts":
         return factsReply(asked);
+      case "translation":
+        return translationReply(asked);
       case "engine":
         return engineReply(pathname, searchParams);
       case "updates":
@@ -148,6 +152,7 @@ export async function startSampleWorld(options: SampleOptions): Promise<SampleWo
       updatePublicKey: publicKeyText(updateKey),
       videoSiteUrl: url,
       videoPictureUrl: url,
+      translationUrl: `${url}/translation`,
     },
     async close() {
       const closed = new Promise<void>((resolve) => server.close(() => resolve()));
