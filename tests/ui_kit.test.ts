@@ -2,7 +2,7 @@ import { resolve } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { createServer, type ViteDevServer } from "vite";
 import { afterAll, beforeAll, expect, inject, test } from "vitest";
-import { focusedKey, press } from "./remote_control.ts";
+import { expectFocus, focusedKey, press } from "./remote_control.ts";
 
 let server: ViteDevServer;
 let browser: Browser;
@@ -120,5 +120,34 @@ test("rows remember their card, and a card that goes away leaves the focus to it
   }
   await page.evaluate(() => document.activeElement!.remove());
   await expect.poll(() => focusedKey(page)).toBe("sample-4");
+  await page.close();
+});
+
+test("a page that still loads has the focus beside its list, then in it; never in the menu, nor against the viewer", async () => {
+  const page = await openGallery("controls", true);
+  const load = (view: string) =>
+    page.evaluate((view) => {
+      const card = '<button data-key="card"></button>';
+      document.querySelector(`#${view} [data-autofocus]`)!.innerHTML = card;
+    }, view);
+  for (const [view, afterLoading] of [
+    ["waits", "card"],
+    ["moves", "next site"],
+  ] as const) {
+    await page.evaluate(`import("/ui_kit/focus/focus_place.ts").then(({ followFocusPlace }) => {
+      const view = document.createElement("div");
+      view.id = "${view}";
+      view.innerHTML =
+        '<nav><button data-key="menu"></button></nav>' +
+        '<button data-key="site"></button><button data-key="next site"></button><div data-autofocus></div>';
+      document.body.replaceChildren(view);
+      followFocusPlace(view, view.id);
+    })`);
+    await expectFocus(page, "site");
+    if (view === "moves") await press(page, "ArrowRight", "next site");
+    await load(view);
+    await page.waitForTimeout(300);
+    expect(await focusedKey(page)).toBe(afterLoading);
+  }
   await page.close();
 });

@@ -1,15 +1,15 @@
-import { type InfoMedia, isTorrentSource } from "../details/index.ts";
+import type { InfoMedia } from "../content_engine/options/info_media.ts";
+import { isTorrentSource } from "../content_engine/options/option_facts.ts";
 import { platform } from "../platform/index.ts";
 import { find } from "../services/registry.ts";
 import { accentGradient, argbOf, pick } from "../ui_kit/index.ts";
+import { dataSourceForOption, writeOptionFile } from "./native/data_source_for_option.ts";
 import {
   buildLaunchRequest,
   canPlayNatively,
-  dataSourceForOption,
   type LaunchValues,
   type NativePlayerLaunchRequest,
-  writeOptionFile,
-} from "./native/index.ts";
+} from "./native/launch_request.ts";
 
 const sizeKey = "tarvix5.subtitles.font_size";
 const colorKey = "tarvix5.subtitles.font_color";

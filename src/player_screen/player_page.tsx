@@ -1,7 +1,7 @@
 import { useSignalEffect } from "@preact/signals";
 import { useEffect, useState } from "preact/hooks";
-import { usePage } from "../app/root/page_stack.tsx";
-import { backPriority } from "../navigation/index.ts";
+import { backPriority } from "../navigation/navigator.ts";
+import { usePage } from "../navigation/page_stack.tsx";
 import { find } from "../services/registry.ts";
 import { BackIcon, ErrorIcon, PillButton, ProgressRing, pick, RefreshIcon } from "../ui_kit/index.ts";
 import type { PlayerPageArguments } from "./open_player_page.ts";
@@ -45,7 +45,7 @@ export function PlayerPage() {
 
   const title = options.item?.title ?? options.options.value[first]?.title;
   return (
-    <main class="player-page">
+    <main class="player-page" data-autofocus>
       {playback.failure.value !== null ? (
         <>
           <ErrorIcon size={44} aria-hidden="true" />

@@ -1,5 +1,6 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
-import { type InfoMedia, sourceDisplayLabel } from "../details/index.ts";
+import type { InfoMedia } from "../content_engine/options/info_media.ts";
+import { sourceDisplayLabel } from "../content_engine/options/option_facts.ts";
 import { platform } from "../platform/index.ts";
 import { find } from "../services/registry.ts";
 import { episodeShortLabel, progressItemId, resumePositionOf } from "../shared/items/index.ts";
@@ -14,7 +15,6 @@ import {
   listenToNativePlayer,
   loadNativePlayer,
   minimizeNativePlayer,
-  type NativePlayerEvent,
   openNativePlayer,
   renewNativeSource,
   resumeNativePlayer,
@@ -22,7 +22,8 @@ import {
   sendNativeStatus,
   showAppOverNativePlayer,
   showNativeMessage,
-} from "./native/index.ts";
+} from "./native/native_player_client.ts";
+import type { NativePlayerEvent } from "./native/native_player_event.ts";
 import { showOptionOnItsPage } from "./option_on_its_page.tsx";
 import { WatchedMedium } from "./watched_medium.ts";
 

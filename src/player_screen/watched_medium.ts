@@ -1,4 +1,4 @@
-import type { InfoMedia } from "../details/index.ts";
+import type { InfoMedia } from "../content_engine/options/info_media.ts";
 import { find } from "../services/registry.ts";
 import { progressItemId } from "../shared/items/index.ts";
 import type { ItemBox } from "../shared/messages/index.ts";

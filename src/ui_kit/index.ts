@@ -21,8 +21,8 @@ export { Switch, SwitchMark } from "./controls/switch.tsx";
 export { TabController, type TabListener } from "./controls/tab_controller.ts";
 export { SeasonTabBar, TabBar, TabView } from "./controls/tabs.tsx";
 export { TextField } from "./controls/text_field.tsx";
-export { TvPointerOverlay } from "./controls/tv_pointer_overlay.tsx";
 export { moveFocus, startArrowKeys } from "./focus/arrow_keys.ts";
+export { leadFocusInto } from "./focus/first_focus.ts";
 export { FocusNode, useFocusNode } from "./focus/focus_node.ts";
 export { keepFocusInside } from "./focus/focus_scopes.ts";
 export { boxOf, focusablesIn } from "./focus/focusables.ts";
@@ -44,7 +44,6 @@ export { ReadMoreText } from "./layout/read_more_text.tsx";
 export { type BottomSheetOptions, showBottomSheet } from "./overlays/bottom_sheet.tsx";
 export { type ConfirmOptions, showConfirmDialog } from "./overlays/confirm_dialog.tsx";
 export { type DialogOptions, showDialog } from "./overlays/dialog.tsx";
-export { ItemOptionsSheet } from "./overlays/item_options_sheet.tsx";
 export { DropDown, MenuButton, type MenuEntry, showMenu } from "./overlays/menu.tsx";
 export {
   hasSnackBarHost,
@@ -56,15 +55,11 @@ export {
 } from "./overlays/messages.ts";
 export { OverlayHost } from "./overlays/overlay_host.tsx";
 export { type OverlayHandle, type OverlayKind, overlays } from "./overlays/overlay_stack.ts";
-export { SitePickerList } from "./overlays/site_picker_list.tsx";
 export { createAppHttpClient } from "./pictures/app_http_client.ts";
 export { AppImage, type AppImageProps, pictureSide } from "./pictures/app_image.tsx";
 export { countryFlag } from "./pictures/country_flag.tsx";
 export { type ImageSource, NativeImageRequester } from "./pictures/native_image_requester.ts";
 export { pictureCache } from "./pictures/picture_cache.ts";
-export { BannerAdSlot } from "./startup/banner_ad_slot.tsx";
-export { DeferredHost } from "./startup/deferred_host.tsx";
-export { StartupProgressView } from "./startup/startup_progress_view.tsx";
 export * from "./texts/app_localizations.ts";
 export { type DatePattern, formatDate } from "./texts/dates.ts";
 export type { AppTheme, ThemePair } from "./theme/app_theme.ts";

@@ -1,5 +1,6 @@
 import { render } from "preact";
-import { defaultBuffering, VideoController } from "../../src/player/index.ts";
+import { defaultBuffering } from "../../src/player/sources/buffering.ts";
+import { VideoController } from "../../src/player/video/video_controller.ts";
 
 export { connect } from "./player_page.ts";
 

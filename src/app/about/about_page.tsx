@@ -1,5 +1,5 @@
 import { useEffect, useState } from "preact/hooks";
-import { engineConfiguration } from "../../content_engine/index.ts";
+import { engineConfiguration } from "../../content_engine/startup/engine_configuration.ts";
 import { find, findOrNull } from "../../services/registry.ts";
 import { appName } from "../../shared/app_name.ts";
 import { appStrings, DocumentIcon, pick, showToast } from "../../ui_kit/index.ts";

@@ -91,7 +91,7 @@ export class MainLayoutController {
   }
 
   async openSitePicker(): Promise<void> {
-    const { showSitePickerSheet } = await import("../../catalogue/sites/site_picker_sheet.tsx");
+    const { showSitePickerSheet } = await import("./site_picker_sheet.tsx");
     await showSitePickerSheet(this);
   }
 
@@ -133,7 +133,7 @@ export class MainLayoutController {
     if (seen === true || seen === "true") return;
     await new Promise((waited) => setTimeout(waited, tourDelayMs));
     if (this.#isDisposed || overlays.isAnyOpen.value) return;
-    const { startGuidedTour } = await import("../../catalogue/tour/guided_tour.tsx");
+    const { startGuidedTour } = await import("../tour/guided_tour.tsx");
     startGuidedTour();
   }
 

@@ -1,7 +1,7 @@
 import type { CSSProperties } from "preact";
-import { tourKeyFor } from "../../catalogue/tour/tour_targets.ts";
 import { find } from "../../services/registry.ts";
 import { inputMode, pick } from "../../ui_kit/index.ts";
+import { tourKeyFor } from "../tour/tour_targets.ts";
 import { shellDestinations } from "./shell_destinations.ts";
 import "./main_navigation_bar.css";
 

@@ -1,11 +1,11 @@
 import { useEffect } from "preact/hooks";
+import { PageStack } from "../../navigation/page_stack.tsx";
 import { find } from "../../services/registry.ts";
 import { followAppearance, OverlayHost, PageAppBar, PageScaffold, pick, startArrowKeys } from "../../ui_kit/index.ts";
 import { rememberOpenedTitles } from "../startup/opened_titles.ts";
 import { fetchStartPage } from "../startup/start_route.ts";
 import { listenToBackKeys } from "./back_keys.ts";
 import { listenToLifecycle } from "./lifecycle_listener.ts";
-import { PageStack } from "./page_stack.tsx";
 import { routes } from "./routes.ts";
 import "./app_root.css";
 

@@ -1,6 +1,7 @@
 import { useEffect, useState } from "preact/hooks";
-import { PillButton, pick, RefreshIcon, StartupProgressView, WifiOffIcon } from "../../ui_kit/index.ts";
+import { PillButton, pick, RefreshIcon, WifiOffIcon } from "../../ui_kit/index.ts";
 import { SplashController } from "./splash_controller.ts";
+import { StartupProgressView } from "./startup_progress_view.tsx";
 import "./splash_page.css";
 
 export function SplashPage() {

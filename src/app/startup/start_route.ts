@@ -1,4 +1,5 @@
-import { type KeptPage, matchRoute } from "../../navigation/index.ts";
+import type { KeptPage } from "../../navigation/history_mirror.ts";
+import { matchRoute } from "../../navigation/route_table.ts";
 import { find } from "../../services/registry.ts";
 import { routes } from "../root/routes.ts";
 import { openedTitle } from "./opened_titles.ts";

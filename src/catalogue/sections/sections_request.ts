@@ -1,4 +1,4 @@
-import { requestEngineData } from "../../content_engine/index.ts";
+import { requestEngineData } from "../../content_engine/requests/engine_request.ts";
 import { dataMainFromJson, dataMainToJson, filterItemToJson } from "../../shared/items/index.ts";
 import type { DataMain, FilterItem } from "../../shared/messages/index.ts";
 

@@ -1,8 +1,8 @@
 import { useState } from "preact/hooks";
-import { usePage } from "../../app/root/page_stack.tsx";
-import type { InfoMedia } from "../../details/index.ts";
+import { usePage } from "../../navigation/page_stack.tsx";
 import { find } from "../../services/registry.ts";
 import { CloseIcon, PageAppBar, PageScaffold, PillButton, ProgressLine, pick } from "../../ui_kit/index.ts";
+import type { InfoMedia } from "../options/info_media.ts";
 import { openTab, UnusableTab } from "./web_view_page.tsx";
 import { WebViewTabView } from "./web_view_tab_view.tsx";
 import "./closable_browser_page.css";

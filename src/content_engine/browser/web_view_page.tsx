@@ -1,5 +1,5 @@
 import { useEffect, useState } from "preact/hooks";
-import { usePage } from "../../app/root/page_stack.tsx";
+import { usePage } from "../../navigation/page_stack.tsx";
 import { find } from "../../services/registry.ts";
 import { EmptyState, PillButton, pick, WebsiteIcon } from "../../ui_kit/index.ts";
 import { browserFaultTexts } from "./browser_fault_texts.ts";

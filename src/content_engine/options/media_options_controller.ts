@@ -1,14 +1,16 @@
 import { effect, type ReadonlySignal, signal } from "@preact/signals";
-import { type InfoMedia, sourceCacheExpiry, sourceDisplayLabel } from "../../details/index.ts";
 import { find } from "../../services/registry.ts";
 import { sameTitle } from "../../shared/items/index.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import { pick, showToast } from "../../ui_kit/index.ts";
 import { GeneratorChannel } from "./generator_channel.ts";
+import type { InfoMedia } from "./info_media.ts";
+import { sourceDisplayLabel } from "./option_facts.ts";
 import { resolveOption } from "./option_resolver.ts";
 import { OptionsRequest } from "./options_request.ts";
 import { resolutionCache } from "./resolution_cache.ts";
+import { sourceCacheExpiry } from "./source_cache_policy.ts";
 
 declare module "../../services/registry.ts" {
   interface Services {

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type RunningServices, startServices } from "../../app/testing/running_services.ts";
+import { emptyInfoMedia, type InfoMedia } from "../../content_engine/options/info_media.ts";
 import { ScriptedEngine } from "../../content_engine/testing/scripted_engine.ts";
 import { find } from "../../services/registry.ts";
 import { ItemBox } from "../../shared/messages/index.ts";
 import { overlays } from "../../ui_kit/index.ts";
-import { emptyInfoMedia, type InfoMedia } from "../options/info_media.ts";
 import { downloadTitleFor, formatFileSize, isTorrentOption } from "./option_texts.ts";
 
 const episode = ItemBox.make({

@@ -1,6 +1,6 @@
-import { isTorrentUri } from "../../player/index.ts";
+import type { InfoMedia } from "../../content_engine/options/info_media.ts";
+import { isTorrentUri } from "../../player/sources/source_kinds.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
-import type { InfoMedia } from "../options/info_media.ts";
 
 export function primaryLinkOf({ url, urlOpt }: InfoMedia): string {
   return url?.trim() || urlOpt.trim();

@@ -1,4 +1,4 @@
-import type { TorrentFile, TorrentMetadata } from "../../torrents/resolve_torrent_metadata.ts";
+import type { TorrentFile, TorrentMetadata } from "../../torrents/engine/resolve_torrent_metadata.ts";
 import { MovieIcon, pick, showBottomSheet } from "../../ui_kit/index.ts";
 import { formatFileSize } from "./option_texts.ts";
 import { ActionSheetHeader } from "./source_action_sheet.tsx";

@@ -1,5 +1,5 @@
+import type { BoundProps } from "../../navigation/route_binding.tsx";
 import { CollectionIcon, EmptyState, MediaGrid, PageAppBar, PageScaffold, ProgressRing } from "../../ui_kit/index.ts";
-import type { BoundProps } from "../route_binding.tsx";
 import type { CollectionController } from "./collection_controller.ts";
 import "./collection_page.css";
 

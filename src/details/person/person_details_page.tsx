@@ -1,3 +1,4 @@
+import type { BoundProps } from "../../navigation/route_binding.tsx";
 import { find } from "../../services/registry.ts";
 import {
   AppImage,
@@ -14,7 +15,6 @@ import {
   posterCardHeight,
   px,
 } from "../../ui_kit/index.ts";
-import type { BoundProps } from "../route_binding.tsx";
 import { useSectionController } from "../sections/use_section_controller.ts";
 import { DetailsBackdrop } from "../title_page/details_backdrop.tsx";
 import { wideUrl } from "../title_page/title_pictures.ts";

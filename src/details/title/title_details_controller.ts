@@ -1,5 +1,5 @@
 import { computed, effect, type ReadonlySignal, signal } from "@preact/signals";
-import type { ItemBoxPage } from "../../app/state/app_state_controller.ts";
+import type { ItemBoxPage } from "../../app_state/app_state_controller.ts";
 import { find, findOrNull } from "../../services/registry.ts";
 import { isTorrentSite, itemFromItemBox, providerSetTest } from "../../shared/items/index.ts";
 import { errorText, log } from "../../shared/log.ts";

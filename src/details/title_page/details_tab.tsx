@@ -1,5 +1,6 @@
-import { engineConfiguration } from "../../content_engine/index.ts";
-import { BannerAdSlot, ProgressRing, pick } from "../../ui_kit/index.ts";
+import { BannerAdSlot } from "../../ads/banner_ad_slot.tsx";
+import { engineConfiguration } from "../../content_engine/startup/engine_configuration.ts";
+import { ProgressRing, pick } from "../../ui_kit/index.ts";
 import { SeriesSeasons } from "../seasons/series_seasons.tsx";
 import { ActorCreditsRow } from "../sections/person_cards.tsx";
 import type { TitleDetailsProps } from "../title/title_details_binding.ts";

@@ -1,4 +1,5 @@
 import { useComputed } from "@preact/signals";
+import type { BoundProps } from "../../navigation/route_binding.tsx";
 import { find } from "../../services/registry.ts";
 import {
   AppImage,
@@ -11,7 +12,6 @@ import {
   TabBar,
   TabView,
 } from "../../ui_kit/index.ts";
-import type { BoundProps } from "../route_binding.tsx";
 import type { TitleDetailsProps } from "../title/title_details_binding.ts";
 import type { TitleDetailsController } from "../title/title_details_controller.ts";
 import { DetailsBackdrop } from "./details_backdrop.tsx";

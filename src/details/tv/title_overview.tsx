@@ -43,7 +43,6 @@ function Poster({ details }: TitleDetailsProps) {
       width={200}
       height={300}
       focusZoom={1.05}
-      focusBorderWidth={3.5}
       viewKey="poster"
       label={pick("Reproducir", "Play")}
       onTap={() => void details.playFromDetails()}
@@ -101,7 +100,6 @@ function Actions({ details }: TitleDetailsProps) {
         isOn={isFavorite}
         label={isFavorite ? pick("En favoritos", "In favorites") : pick("Añadir a favoritos", "Add to favorites")}
         viewKey="favorite"
-        autofocus={details.routeItem.type !== "movie"}
         onTap={() => void details.toggleFavorite()}
       />
     </div>

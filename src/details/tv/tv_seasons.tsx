@@ -5,6 +5,7 @@ import {
   ArrowUpIcon,
   CloseIcon,
   FocusTile,
+  leadFocusInto,
   MediaGrid,
   ProgressRing,
   pick,
@@ -27,6 +28,7 @@ export function TvSeasons({ details }: TitleDetailsProps) {
     () => new SeasonsEpisodesController({ page: details.page.value, ascending, isFront: details.isFront }),
   );
   const chips = useRef<HTMLDivElement>(null);
+  const episodes = useRef<HTMLDivElement>(null);
   /** The label whose chip had the focus last. */
   const lastChip = useRef<string | null>(null);
   // The episodes come first; what follows them waits for its turn.
@@ -44,7 +46,7 @@ export function TvSeasons({ details }: TitleDetailsProps) {
   return (
     <>
       <section class="title-details-screen__section tv-seasons" data-scroll-whole>
-        <EpisodesHeader seasons={seasons} />
+        <EpisodesHeader seasons={seasons} onFound={() => leadFocusInto(episodes.current!)} />
         <h3 class="tv-seasons__ranges-heading">{pick("Temporadas y rangos", "Seasons and ranges")}</h3>
         <div
           ref={chips}
@@ -58,7 +60,7 @@ export function TvSeasons({ details }: TitleDetailsProps) {
           <RangeChips seasons={seasons} />
         </div>
         {/* biome-ignore lint/a11y/noStaticElementInteractions: only hears the keys of the cards inside */}
-        <div class="tv-seasons__episodes" onKeyDown={backToChips}>
+        <div ref={episodes} class="tv-seasons__episodes" data-autofocus onKeyDown={backToChips}>
           <EpisodeRow seasons={seasons} />
         </div>
       </section>
@@ -67,7 +69,7 @@ export function TvSeasons({ details }: TitleDetailsProps) {
   );
 }
 
-function EpisodesHeader({ seasons }: SeasonsProps) {
+function EpisodesHeader({ seasons, onFound }: SeasonsProps & { readonly onFound: () => void }) {
   const query = seasons.query.value;
   const isAscending = seasons.ascending.value;
   return (
@@ -77,7 +79,7 @@ function EpisodesHeader({ seasons }: SeasonsProps) {
         icon={SearchIcon}
         label={query ? pick("Cambiar búsqueda", "Change search") : pick("Buscar episodio", "Search episode")}
         viewKey="search"
-        onTap={() => void showEpisodeSearch(seasons)}
+        onTap={() => void showEpisodeSearch(seasons).then((isDone) => isDone && onFound())}
       />
       {query && (
         <TvActionButton
@@ -118,8 +120,6 @@ function RangeChips({ seasons }: SeasonsProps) {
             width={245}
             height={56}
             focusZoom={1.03}
-            focusBorderColor={isSelected ? "var(--color-secondary)" : "var(--color-primary)"}
-            focusBorderWidth={isSelected ? 3 : 2}
             role="tab"
             selected={isSelected}
             viewKey={chipKey(index)}

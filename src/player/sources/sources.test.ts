@@ -1,21 +1,18 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { setPlatform } from "../../platform/index.ts";
 import { createTestPlatform, type TestPlatform } from "../../platform/testing/index.ts";
+import { bufferingFromMediaOption, defaultBuffering } from "./buffering.ts";
 import {
-  bufferingFromMediaOption,
   createDataSource,
-  defaultBuffering,
-  defaultTorrentOptions,
   effectiveBuffering,
-  isLocalMediaPath,
-  isSubtitleFileName,
-  isTorrentUri,
-  parseMediaSource,
   preferTorrentSource,
   resumePosition,
-  sanitizeHeaders,
   sourceIdentity,
-} from "../index.ts";
+} from "./data_source.ts";
+import { sanitizeHeaders } from "./headers.ts";
+import { parseMediaSource } from "./parse_media_source.ts";
+import { isLocalMediaPath, isSubtitleFileName, isTorrentUri } from "./source_kinds.ts";
+import { defaultTorrentOptions } from "./torrent_options.ts";
 
 let tested: TestPlatform;
 beforeAll(async () => {

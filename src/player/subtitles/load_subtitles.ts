@@ -1,7 +1,7 @@
 import { platform } from "../../platform/index.ts";
 import { errorText, log } from "../../shared/log.ts";
-import { decodeSubtitleBytes } from "./decode_subtitle_bytes.ts";
-import { parseSubtitles, type TarvixSubtitle } from "./parse_subtitles.ts";
+import { decodeSubtitleBytes } from "../../shared/subtitles/decode_subtitle_bytes.ts";
+import { parseSubtitles, type TarvixSubtitle } from "../../shared/subtitles/parse_subtitles.ts";
 import type { TarvixSubtitlesSource } from "./subtitle_source.ts";
 
 const largestFile = 32 * 1024 * 1024;

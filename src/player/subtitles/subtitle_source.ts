@@ -1,6 +1,6 @@
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
+import { decodeSubtitleBytes } from "../../shared/subtitles/decode_subtitle_bytes.ts";
 import { webAddress } from "../../shared/web_address.ts";
-import { decodeSubtitleBytes } from "./decode_subtitle_bytes.ts";
 
 export type TarvixSubtitlesSourceType = "file" | "network" | "memory" | "lines" | "none";
 

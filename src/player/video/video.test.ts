@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { PlatformError } from "../../platform/index.ts";
 import { defaultBuffering } from "../sources/buffering.ts";
-import { fileSource, networkSource } from "./data_source.ts";
-import { dataSourceToMap } from "./data_source_map.ts";
+import { fileSource, networkSource } from "./engine_source.ts";
+import { dataSourceToMap } from "./engine_source_map.ts";
 import { VideoController } from "./video_controller.ts";
 import { decodeVideoEvent, type VideoEvent } from "./video_event.ts";
 import type { VideoEventListener, VideoPlatform } from "./video_platform.ts";

@@ -1,6 +1,7 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
 import { PlatformError } from "../../platform/index.ts";
 import { errorText, log } from "../../shared/log.ts";
+import { SeekHold } from "../controls/seek/seek_hold.ts";
 import type { TarvixNetworkBufferingConfiguration } from "../sources/buffering.ts";
 import { ChannelVideoPlatform } from "./channel_video_platform.ts";
 import {
@@ -10,15 +11,14 @@ import {
   fileSource,
   type NetworkSourceOptions,
   networkSource,
-} from "./data_source.ts";
+} from "./engine_source.ts";
 import type { VideoEvent } from "./video_event.ts";
 import type { VideoPlatform } from "./video_platform.ts";
 import { changeOfValue, freshVideoValue, type VideoValue } from "./video_value.ts";
 
 const tickMs = 500;
-/** How long, and how near to it, a sought position is shown in place of the one that is read. */
-const seekHoldMs = 5000;
-const seekToleranceMs = 2500;
+/** By then a seek has arrived, or its position is no longer kept in view. */
+const seekRefreshMs = 5000;
 
 let sharedPlatform: VideoPlatform | null = null;
 let sharedInit: Promise<void> | null = null;
@@ -53,7 +53,7 @@ export class VideoController {
   #key: string | null = null;
   /** Open from a new source until it is ready, fails or is overtaken. */
   #initialisation: PromiseWithResolvers<boolean> | null = null;
-  #pendingSeek: { target: number; until: number } | null = null;
+  readonly #seekHold = new SeekHold();
   #ticking: ReturnType<typeof setInterval> | undefined;
   #seekRefresh: ReturnType<typeof setTimeout> | undefined;
 
@@ -139,12 +139,12 @@ export class VideoController {
     if (this.#isDisposed || this.#textureId === null) return;
     const generation = this.#generation;
     const target = Math.max(0, duration ? Math.min(position, duration) : position);
-    this.#pendingSeek = { target, until: Date.now() + seekHoldMs };
-    this.#showPosition(target);
+    this.#seekHold.begin(target);
+    this.#update({ position: target });
     await this.#platform.seekTo(this.#textureId, target);
     if (generation !== this.#generation) return;
     clearTimeout(this.#seekRefresh);
-    this.#seekRefresh = setTimeout(() => this.#run(this.#refreshAfterSeek(generation)), seekHoldMs);
+    this.#seekRefresh = setTimeout(() => this.#run(this.#refreshAfterSeek(generation)), seekRefreshMs);
     await (shouldPlay ? this.play() : this.pause());
   }
 
@@ -216,7 +216,7 @@ export class VideoController {
   #beginGeneration(): number {
     this.#initialisation?.resolve(false);
     this.#initialisation = null;
-    this.#pendingSeek = null;
+    this.#seekHold.end();
     clearInterval(this.#ticking);
     clearTimeout(this.#seekRefresh);
     return ++this.#generation;
@@ -278,23 +278,16 @@ export class VideoController {
   async #tick(generation: number): Promise<void> {
     const [position, absolutePosition] = await Promise.all([this.position(), this.absolutePosition()]);
     if (generation !== this.#generation || position === null) return;
-    const seek = this.#pendingSeek;
-    if (seek && (Math.abs(position - seek.target) <= seekToleranceMs || Date.now() >= seek.until)) {
-      this.#pendingSeek = null;
-    }
-    this.#showPosition(position, absolutePosition);
+    const shown = this.#seekHold.shownFor(position);
+    if (shown !== position) this.#update({ position: shown });
+    else this.#update({ position, absolutePosition: absolutePosition ?? this.#value.value.absolutePosition });
   }
 
   async #refreshAfterSeek(generation: number): Promise<void> {
     const position = await this.position();
     if (generation !== this.#generation || position === null) return;
-    this.#pendingSeek = null;
-    this.#showPosition(position);
-  }
-
-  #showPosition(position: number, absolutePosition = this.#value.value.absolutePosition): void {
-    if (this.#pendingSeek) this.#update({ position: this.#pendingSeek.target });
-    else this.#update({ position, absolutePosition: absolutePosition ?? this.#value.value.absolutePosition });
+    this.#seekHold.end();
+    this.#update({ position });
   }
 
   async #send(action: (textureId: number) => Promise<void>): Promise<void> {

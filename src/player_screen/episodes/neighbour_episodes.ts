@@ -1,7 +1,8 @@
-import { findRangeForQuery, SeasonRanges, setSeasonRanges } from "../../details/index.ts";
 import { find } from "../../services/registry.ts";
 import { episodeAsSeriesItem, sameItemOrEpisode } from "../../shared/items/index.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
+import { findRangeForQuery } from "../../shared/seasons/episode_query.ts";
+import { SeasonRanges, setSeasonRanges } from "../../shared/seasons/season_ranges.ts";
 
 export interface EpisodeSteps {
   readonly hasPrevious: boolean;

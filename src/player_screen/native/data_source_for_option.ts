@@ -1,14 +1,10 @@
-import type { InfoMedia } from "../../details/index.ts";
+import type { InfoMedia } from "../../content_engine/options/info_media.ts";
 import { platform } from "../../platform/index.ts";
-import {
-  bufferingFromMediaOption,
-  createDataSource,
-  defaultTorrentOptions,
-  subtitleSourcesFromMaps,
-  type TarvixDataSource,
-  type TarvixQualityFirst,
-  type TarvixSubtitlesSource,
-} from "../../player/index.ts";
+import type { TarvixQualityFirst } from "../../player/settings/engine_preference.ts";
+import { bufferingFromMediaOption } from "../../player/sources/buffering.ts";
+import { createDataSource, type TarvixDataSource } from "../../player/sources/data_source.ts";
+import { defaultTorrentOptions } from "../../player/sources/torrent_options.ts";
+import { subtitleSourcesFromMaps, type TarvixSubtitlesSource } from "../../player/subtitles/subtitle_source.ts";
 import { find, findOrNull } from "../../services/registry.ts";
 
 export interface DataSourceOptions {

@@ -125,7 +125,7 @@ function GridView(props: MediaGridProps & { readonly items: readonly ItemBox[] }
         ref={scroller}
         class="media-grid__scroller"
         data-axis={isRow ? "horizontal" : "vertical"}
-        data-focus-group={isRow ? "last" : undefined}
+        data-focus-group="last"
       >
         {content}
       </div>

@@ -1,0 +1,82 @@
+import { useEffect, useRef } from "preact/hooks";
+import { IconButton } from "../../player/controls/icon_button.tsx";
+import {
+  Forward10Icon,
+  PauseIcon,
+  PlayIcon,
+  pick,
+  Replay10Icon,
+  RestartIcon,
+  SkipNextIcon,
+  SkipPreviousIcon,
+} from "../../ui_kit/index.ts";
+import { usePlayer } from "./player_context.ts";
+
+export function CentreButtons() {
+  const player = usePlayer();
+  const { playback, scrubber, bars } = player;
+  const phase = playback.phase.value;
+  const isTaken = phase === "failed" || player.status.value.phase !== "none" || playback.needsTap.value;
+  if (bars.isLocked.value || isTaken) return null;
+  const steps = player.episodeSteps.value;
+  const hasEpisodes = player.launch.value?.hasEpisodes ?? false;
+  const isPlaying = playback.isPlaying.value;
+  const [icon, label] =
+    phase === "ended"
+      ? [RestartIcon, pick("Ver de nuevo", "Watch again")]
+      : isPlaying
+        ? [PauseIcon, pick("Pausa", "Pause")]
+        : [PlayIcon, pick("Reproducir", "Play")];
+  return (
+    <div class="centre" data-waiting={phase === "loading" || playback.isBuffering.value || undefined}>
+      {hasEpisodes && (
+        <IconButton
+          icon={SkipPreviousIcon}
+          label={pick("Episodio anterior", "Previous episode")}
+          disabled={!steps.hasPrevious}
+          press={() => player.stepEpisode(-1)}
+        />
+      )}
+      <span class="centre__skip" hidden={!scrubber.canSeek}>
+        <IconButton
+          icon={Replay10Icon}
+          size={34}
+          label={pick("10 s atrás", "Back 10 s")}
+          press={() => scrubber.skip(-10)}
+        />
+        <b aria-hidden="true">10</b>
+      </span>
+      <IconButton class="icon-button--play" icon={icon} size={38} label={label} press={() => player.togglePlay()} />
+      <span class="centre__skip" hidden={!scrubber.canSeek}>
+        <IconButton
+          icon={Forward10Icon}
+          size={34}
+          label={pick("10 s adelante", "Forward 10 s")}
+          press={() => scrubber.skip(10)}
+        />
+        <b aria-hidden="true">10</b>
+      </span>
+      {hasEpisodes && (
+        <IconButton
+          icon={SkipNextIcon}
+          label={pick("Episodio siguiente", "Next episode")}
+          disabled={!steps.hasNext}
+          press={() => player.stepEpisode(1)}
+        />
+      )}
+      {phase === "ended" && steps.hasNext && <NextEpisode />}
+    </div>
+  );
+}
+
+/** At the end of an episode most viewers want this one thing. */
+function NextEpisode() {
+  const player = usePlayer();
+  const button = useRef<HTMLButtonElement>(null);
+  useEffect(() => button.current!.focus({ preventScroll: true }), []);
+  return (
+    <button ref={button} type="button" class="main-button centre__next" onClick={() => player.stepEpisode(1)}>
+      <SkipNextIcon size={20} aria-hidden="true" /> {pick("Episodio siguiente", "Next episode")}
+    </button>
+  );
+}

@@ -1,0 +1,130 @@
+import {
+  BrightnessIcon,
+  ErrorIcon,
+  Forward10Icon,
+  PlayIcon,
+  ProgressRing,
+  pick,
+  Replay10Icon,
+  VolumeHighIcon,
+  VolumeOffIcon,
+} from "../../ui_kit/index.ts";
+import { usePlayer } from "./player_context.ts";
+import { TorrentLine } from "./torrent_line.tsx";
+
+/** What the player says by itself, over the picture. */
+export function Notices() {
+  const player = usePlayer();
+  const { playback } = player;
+  const status = player.status.value;
+  const error = playback.error.value;
+  const { hasFailed } = player;
+  const isWaiting =
+    !hasFailed &&
+    (playback.phase.value === "loading" ||
+      playback.isBuffering.value ||
+      status.phase === "switching" ||
+      error !== null);
+  return (
+    <>
+      {isWaiting && <Waiting />}
+      {hasFailed && <Failure />}
+      {playback.needsTap.value && !hasFailed && <TapToPlay />}
+      <SkipHints />
+      <Level />
+      {player.message.value !== null && (
+        <p class="message" role="status">
+          {player.message.value}
+        </p>
+      )}
+    </>
+  );
+}
+
+function Waiting() {
+  const player = usePlayer();
+  const { phase, message, detail } = player.status.value;
+  return (
+    <div class="waiting">
+      <ProgressRing size={56} />
+      <div class="waiting__texts">
+        {phase === "switching" && message && <strong>{message}</strong>}
+        {phase === "switching" && detail && <p>{detail}</p>}
+        {!player.bars.areShown.value && <TorrentLine />}
+      </div>
+    </div>
+  );
+}
+
+function Failure() {
+  const player = usePlayer();
+  const { phase, message, detail } = player.status.value;
+  const error = player.playback.error.value;
+  const title =
+    phase === "failed" && message ? message : pick("No se puede reproducir el video", "Video can't be played");
+  return (
+    <div class="failure" role="alert">
+      <ErrorIcon size={44} aria-hidden="true" />
+      <strong>{title}</strong>
+      <p>{(phase === "failed" && detail) || error?.message}</p>
+      <div class="failure__buttons">
+        <button type="button" class="main-button" data-autofocus onClick={() => player.ask("retry")}>
+          {pick("Reintentar", "Retry")}
+        </button>
+        {player.launch.value?.hasSources && (
+          <button type="button" class="plain-button" onClick={() => player.bars.open("sources")}>
+            {pick("Otra fuente", "Another source")}
+          </button>
+        )}
+        <button type="button" class="plain-button" onClick={() => player.ask("back")}>
+          {pick("Salir", "Leave")}
+        </button>
+      </div>
+    </div>
+  );
+}
+
+/** Browsers keep a page silent until it was touched. */
+function TapToPlay() {
+  const { playback } = usePlayer();
+  return (
+    <button type="button" class="tap-to-play" onClick={() => void playback.play()}>
+      <PlayIcon size={40} aria-hidden="true" />
+      {pick("Toca para reproducir", "Tap to play")}
+    </button>
+  );
+}
+
+function SkipHints() {
+  const hint = usePlayer().scrubber.hint.value;
+  if (!hint) return null;
+  const isForward = hint.direction === 1;
+  const Glyph = isForward ? Forward10Icon : Replay10Icon;
+  return (
+    <div class="skip-hint" data-side={isForward ? "right" : "left"} role="status">
+      <i key={hint.key} class="skip-hint__wave" />
+      <Glyph key={`icon ${hint.key}`} size={34} aria-hidden="true" />
+      <strong>
+        {isForward ? "+" : "−"}
+        {hint.seconds} s
+      </strong>
+    </div>
+  );
+}
+
+function Level() {
+  const { levels } = usePlayer();
+  const kind = levels.changing.value;
+  if (!kind) return null;
+  const level = levels[kind].value;
+  const Glyph = kind === "brightness" ? BrightnessIcon : level === 0 ? VolumeOffIcon : VolumeHighIcon;
+  return (
+    <div class="level" role="status">
+      <Glyph size={20} aria-hidden="true" />
+      <span class="level__track">
+        <span style={{ transform: `scaleX(${level})` }} />
+      </span>
+      <b>{Math.round(level * 100)}</b>
+    </div>
+  );
+}
