@@ -23,8 +23,11 @@ if (import.meta.env.PROD) setLogSink(null);
 async function start(): Promise<void> {
   const { platform, connection } = await openPagePlatform((error) => reportError(error));
   setPlatform(platform);
-  addNativePlayerChannel(platform);
-  void connection.ended.then((end) => render(<ConnectionEndScreen end={end} />, root));
+  const endPlayer = addNativePlayerChannel(platform);
+  void connection.ended.then((end) => {
+    endPlayer();
+    render(<ConnectionEndScreen end={end} />, root);
+  });
   await runGuardedStartup({
     layOut(isTv) {
       setDisplayLayout(isTv);

@@ -111,8 +111,18 @@ test("The engine asks for a press on a page: the dialog ends with it, or when th
   await playSourceOnPage();
   await dialog.getByRole("button", { name: "Cerrar" }).click();
   await dialog.waitFor({ state: "detached" });
-  // The other source plays instead
-  await page.frameLocator("iframe.native-player").getByRole("button", { name: "Volver" }).click();
+  // The other source plays instead, and waits while the dialog is above it again
+  const player = page.frameLocator("iframe.native-player");
+  const isPaused = () => player.locator("video").evaluate((video: HTMLVideoElement) => video.paused);
+  await expect.poll(isPaused).toBe(false);
+  await player.getByRole("button", { name: "Fuentes" }).click();
+  await player.getByRole("button", { name: "Alba" }).first().click();
+  await dialog.locator("img[src]").waitFor();
+  expect(await surface.evaluate((field) => field === document.activeElement)).toBe(true);
+  expect(await isPaused()).toBe(true);
+  await dialog.getByRole("button", { name: "Cerrar" }).click();
+  await expect.poll(isPaused).toBe(false);
+  await player.getByRole("button", { name: "Volver" }).click();
   await playSourceOnPage();
   // The page's button stands just below its middle.
   const { width, height } = (await surface.boundingBox())!;

@@ -19,7 +19,7 @@ export function PlayerPage() {
       options.setNowPlaying(args.itemBox);
       options.requestPlayOptions();
     }
-    return new TitlePlayback();
+    return new TitlePlayback(page.key);
   });
   const first = args?.indexSelectedPlayOpt ?? 0;
 

@@ -1,7 +1,6 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
 import type { InfoMedia } from "../content_engine/options/info_media.ts";
 import { sourceDisplayLabel } from "../content_engine/options/option_facts.ts";
-import { platform } from "../platform/index.ts";
 import { find } from "../services/registry.ts";
 import { episodeShortLabel, progressItemId, resumePositionOf } from "../shared/items/index.ts";
 import { errorText, log } from "../shared/log.ts";
@@ -9,6 +8,7 @@ import type { ItemBox } from "../shared/messages/index.ts";
 import { pick } from "../ui_kit/index.ts";
 import { type EpisodeSteps, NeighbourEpisodes } from "./episodes/neighbour_episodes.ts";
 import { launchOfOption, saveSubtitleStyle, UnplayableOption, unplayableText } from "./launch_of_option.ts";
+import { AppInFront } from "./native/app_in_front.ts";
 import {
   closeNativePlayer,
   expandNativePlayer,
@@ -20,7 +20,6 @@ import {
   resumeNativePlayer,
   sendEpisodeSteps,
   sendNativeStatus,
-  showAppOverNativePlayer,
   showNativeMessage,
 } from "./native/native_player_client.ts";
 import type { NativePlayerEvent } from "./native/native_player_event.ts";
@@ -36,6 +35,7 @@ let current: TitlePlayback | null = null;
 export class TitlePlayback {
   readonly #options = find("mediaOptionsController");
   readonly #episodes = new NeighbourEpisodes();
+  readonly #appInFront: AppInFront;
   readonly #isOver = signal(false);
   readonly #failure = signal<string | null>(null);
   readonly #stops: (() => void)[] = [];
@@ -59,6 +59,11 @@ export class TitlePlayback {
   /** Why no option could be played, where there is no player that says so. */
   readonly failure: ReadonlySignal<string | null> = this.#failure;
 
+  /** `pageKey`: of the page that the player covers. */
+  constructor(pageKey: string) {
+    this.#appInFront = new AppInFront(pageKey, () => this.#isChanging);
+  }
+
   /** Ends what played before. */
   async start(index: number): Promise<void> {
     const before = current;
@@ -68,7 +73,8 @@ export class TitlePlayback {
     if (this.#hasEnded) return;
     this.#stops.push(
       listenToNativePlayer((event) => this.#hear(event)),
-      platform().lifecycle.onChange((state) => state !== "resumed" && this.#watched?.save()),
+      this.#appInFront.follow(),
+      find("persistentBox").beforeFlush(() => this.#watched?.save()),
     );
     this.tryFrom(index);
   }
@@ -96,6 +102,12 @@ export class TitlePlayback {
   /** In the mini window the player outlives its page, and the viewer may have gone on to another title's options. */
   get #hasOptions(): boolean {
     return this.#options.onPlayOption === this.#onPlayOption;
+  }
+
+  /** Another source or episode is being looked for. */
+  get #isChanging(): boolean {
+    const isOtherItem = this.#watched !== null && this.#watched.item !== this.#item;
+    return isOtherItem || (this.#hasOptions && this.#options.resolving.peek());
   }
 
   /** Finds where the title goes on, and later what lies around it. */
@@ -132,7 +144,10 @@ export class TitlePlayback {
       this.#watched = new WatchedMedium(option, item, startMs);
       if (isOpen) await loadNativePlayer(request).catch(() => openNativePlayer(request));
       else await openNativePlayer(request);
-      if (this.#reason) void showNativeMessage(this.#reason).catch(() => {});
+      this.#appInFront.playerCame();
+      if (this.#reason) {
+        void showNativeMessage(pick("Se reproduce desde otra fuente", "Playing from another source")).catch(() => {});
+      }
       this.#reason = null;
     } catch (error) {
       log(`The option can't be played: ${errorText(error)}`);
@@ -145,12 +160,11 @@ export class TitlePlayback {
 
   /** The player waits behind the page; without one the playback is over with it. */
   async #showPageOf(option: InfoMedia): Promise<void> {
-    if (this.#watched) await showAppOverNativePlayer().catch(() => {});
     await showOptionOnItsPage(option);
     if (this.#hasEnded) return;
     if (!this.#watched) return this.#end();
     sendNativeStatus("none");
-    await resumeNativePlayer().catch(() => {});
+    this.#appInFront.showPlayer();
   }
 
   #hear(event: NativePlayerEvent): void {
@@ -159,6 +173,7 @@ export class TitlePlayback {
     else if (event.type === "command") this.#obey(event.name, event.index);
     else if (event.type === "subtitleStyle") saveSubtitleStyle(event);
     else if (event.type === "ended") watched?.save();
+    else if (event.type === "mini") this.#appInFront.setMini(event.showing);
     else if (event.type === "closed") {
       watched?.moveTo(event.position, event.duration);
       this.#end();
@@ -186,14 +201,18 @@ export class TitlePlayback {
     if (this.#mayGoOn && this.#hasOptions) {
       if (this.#watched) sendNativeStatus("switching", pick("Probando otra fuente…", "Trying another source…"), reason);
       void this.#options.advanceOption();
-    } else if (this.#watched) sendNativeStatus("failed", null, reason);
-    else this.#failure.value = reason;
+    } else this.#showFailure(null, reason);
   }
 
   #giveUp(): void {
-    const text = pick("Ninguna fuente se pudo reproducir", "No source could be played");
-    if (this.#watched) sendNativeStatus("failed", text, this.#reason);
-    else this.#failure.value = this.#reason ?? text;
+    this.#showFailure(pick("Ninguna fuente se pudo reproducir", "No source could be played"), this.#reason);
+  }
+
+  #showFailure(text: string | null, reason: string | null): void {
+    if (this.#watched) {
+      sendNativeStatus("failed", text, reason);
+      this.#appInFront.showPlayer();
+    } else this.#failure.value = reason ?? text;
   }
 
   /** The address has expired; the film goes on with a new one. */
@@ -240,6 +259,7 @@ export class TitlePlayback {
   /** What was chosen can't be played; what plays goes on. */
   #stay(reason: string): void {
     sendNativeStatus("none");
+    this.#appInFront.showPlayer();
     void showNativeMessage(reason).catch(() => {});
   }
 

@@ -1,4 +1,3 @@
-import { useEffect, useRef } from "preact/hooks";
 import { IconButton } from "../../player/controls/icon_button.tsx";
 import {
   Forward10Icon,
@@ -10,6 +9,7 @@ import {
   SkipNextIcon,
   SkipPreviousIcon,
 } from "../../ui_kit/index.ts";
+import { useFirstFocus } from "./first_focus.ts";
 import { usePlayer } from "./player_context.ts";
 
 export function CentreButtons() {
@@ -37,21 +37,23 @@ export function CentreButtons() {
           press={() => player.stepEpisode(-1)}
         />
       )}
-      <span class="centre__skip" hidden={!scrubber.canSeek}>
+      <span class="centre__skip" hidden={playback.isLive} data-disabled={!scrubber.canSeek || undefined}>
         <IconButton
           icon={Replay10Icon}
           size={34}
           label={pick("10 s atrás", "Back 10 s")}
+          disabled={!scrubber.canSeek}
           press={() => scrubber.skip(-10)}
         />
         <b aria-hidden="true">10</b>
       </span>
       <IconButton class="icon-button--play" icon={icon} size={38} label={label} press={() => player.togglePlay()} />
-      <span class="centre__skip" hidden={!scrubber.canSeek}>
+      <span class="centre__skip" hidden={playback.isLive} data-disabled={!scrubber.canSeek || undefined}>
         <IconButton
           icon={Forward10Icon}
           size={34}
           label={pick("10 s adelante", "Forward 10 s")}
+          disabled={!scrubber.canSeek}
           press={() => scrubber.skip(10)}
         />
         <b aria-hidden="true">10</b>
@@ -72,8 +74,7 @@ export function CentreButtons() {
 /** At the end of an episode most viewers want this one thing. */
 function NextEpisode() {
   const player = usePlayer();
-  const button = useRef<HTMLButtonElement>(null);
-  useEffect(() => button.current!.focus({ preventScroll: true }), []);
+  const button = useFirstFocus();
   return (
     <button ref={button} type="button" class="main-button centre__next" onClick={() => player.stepEpisode(1)}>
       <SkipNextIcon size={20} aria-hidden="true" /> {pick("Episodio siguiente", "Next episode")}

@@ -18,14 +18,21 @@ export function listenToKeys(frameWindow: Window, root: HTMLElement, player: Nat
     return element && element !== document.body && root.contains(element) ? (element as HTMLElement) : null;
   };
 
+  const region = () => root.querySelector<HTMLElement>(".panel") ?? root;
+
+  /** Never the way out, which comes first: a second press would take it. */
+  const focusFirst = () => {
+    const controls = focusablesIn(region());
+    const first = ["[data-autofocus]", ".icon-button--play"]
+      .map((wanted) => controls.find((control) => control.matches(wanted)))
+      .find(Boolean);
+    (first ?? controls.at(-1))?.focus();
+  };
+
   const move = (direction: Direction) => {
-    const region = root.querySelector<HTMLElement>(".panel") ?? root;
     const current = focused();
-    const controls = focusablesIn(region).filter((control) => control !== current);
-    if (!current || !region.contains(current)) {
-      (region.querySelector<HTMLElement>("[data-autofocus]") ?? controls[0])?.focus();
-      return;
-    }
+    if (!current || !region().contains(current)) return focusFirst();
+    const controls = focusablesIn(region()).filter((control) => control !== current);
     const isSideways = direction === "left" || direction === "right";
     // Below the long bar the row begins at its beginning
     const isToRow = direction === "down" && current.matches(".seek-bar");
@@ -53,11 +60,7 @@ export function listenToKeys(frameWindow: Window, root: HTMLElement, player: Nat
     } else {
       bars.show();
       // Once it can take the focus
-      frameWindow.requestAnimationFrame(() => {
-        const first =
-          root.querySelector<HTMLElement>(".seek-bar") ?? root.querySelector<HTMLElement>(".icon-button--play");
-        first?.focus();
-      });
+      frameWindow.requestAnimationFrame(focusFirst);
     }
     return true;
   };
