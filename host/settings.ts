@@ -65,8 +65,13 @@ const standIns: Readonly<Record<string, readonly SettingName[]>> = {
   tmdbApiUrl: ["tmdbApiUrl", "tmdbApiKey"],
   tmdbApiKey: ["tmdbApiUrl", "tmdbApiKey"],
   tmdbImageUrl: ["tmdbApiUrl", "tmdbApiKey", "tmdbImageUrl"],
+  tmdbSiteUrl: ["tmdbApiUrl", "tmdbApiKey", "tmdbSiteUrl"],
+  wikidataUrl: ["tmdbApiUrl", "tmdbApiKey", "wikidataUrl"],
+  filmaffinityUrl: ["tmdbApiUrl", "tmdbApiKey", "filmaffinityUrl"],
   engineUrl: ["engineUrl"],
   enginePublicKey: ["engineUrl"],
+  // It knows little more than the sample's own subtitles.
+  translationUrl: ["translationUrl", "engineUrl"],
   updateUrl: ["updateUrl"],
   updatePublicKey: ["updateUrl"],
   videoSiteUrl: ["videoSiteUrl"],

@@ -7,7 +7,11 @@ import { setStoreSite } from "../about/outside_services.ts";
 /** Tells the parts of the application which outside services are configured. */
 export async function readSettings(): Promise<void> {
   const settings = await platform().channel(channelNames.settings).invoke("get");
-  const host = (address: string) => (URL.canParse(address) ? new URL(address).host : null);
+  // Links built from a host alone are always https.
+  const host = (address: string) => {
+    const url = URL.parse(address);
+    return url?.protocol === "https:" ? url.host : null;
+  };
 
   if (settings.tmdbImageUrl) setTmdbImageBaseUrl(settings.tmdbImageUrl);
   const filmaffinity = host(settings.filmaffinityUrl);
