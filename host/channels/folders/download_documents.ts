@@ -6,7 +6,7 @@ import { PlatformError } from "../../../src/shared/host_protocol/index.ts";
 import { checkBelow, pathOfOutsideName, type ResolvePath } from "../allowed_paths.ts";
 import { allocatedSize, filesBelow, readSubtitlesBeside } from "./folder_tree.ts";
 import type { GrantedPlaces } from "./granted_places.ts";
-import { mediaTypeOf } from "./media_names.ts";
+import { incompleteName, mediaTypeOf } from "./media_names.ts";
 
 const ownPrefix = ".tarvix_";
 
@@ -162,12 +162,6 @@ export function createDownloadDocumentHandlers(
       return size;
     },
   };
-}
-
-/** The name that a file carries while its content is still coming: "Film_incompleted.mkv". */
-function incompleteName(name: string): string {
-  const extension = extname(name);
-  return `${name.slice(0, name.length - extension.length)}_incompleted${extension}`;
 }
 
 function isUnfinished(name: string): boolean {
