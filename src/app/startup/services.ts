@@ -8,7 +8,14 @@ import { PersistentBox } from "../../core_bridge/index.ts";
 import { MediaActionsService } from "../../details/actions/media_actions_service.ts";
 import { openTitle } from "../../details/actions/open_title.ts";
 import { platform } from "../../platform/index.ts";
+import {
+  isSafStoragePath,
+  prepareSafDownloadTarget,
+  publicDownloadDirectory,
+  resolveDownloadDirectory,
+} from "../../player/settings/download_directory.ts";
 import { put } from "../../services/registry.ts";
+import { NativeTorrentEngine } from "../../torrents/engine/native_torrent_engine.ts";
 import { createAppHttpClient, setPosterCardWidth, ThemeService } from "../../ui_kit/index.ts";
 import { loadBrightness, loadEpisodeOrder, loadVideoOptions } from "../options/video_options.ts";
 import { loadAppearance } from "../root/appearance_loader.ts";
@@ -31,6 +38,15 @@ export async function initializeGlobals(isTv: boolean): Promise<void> {
   put("mediaOptionsController", new MediaOptionsController());
   put("catalogueSearchService", new CatalogueSearchService());
   put("contentEngineStartup", new ContentEngineStartup({ openStartRoute, decideAppUpdate }));
+  put(
+    "nativeTorrentEngine",
+    new NativeTorrentEngine({
+      isSafStoragePath,
+      prepareSafDownloadTarget,
+      publicDownloadDirectory,
+      resolveDownloadDirectory,
+    }),
+  );
   put("mediaActionsService", new MediaActionsService());
   put("itemOpener", { openItem: openTitle });
 
