@@ -1,7 +1,9 @@
 import type { InfoMedia } from "../content_engine/options/info_media.ts";
 import { isTorrentSource } from "../content_engine/options/option_facts.ts";
 import { platform } from "../platform/index.ts";
+import type { TarvixDataSource } from "../player/sources/data_source.ts";
 import { find } from "../services/registry.ts";
+import { errorText, log } from "../shared/log.ts";
 import { accentGradient, argbOf, pick } from "../ui_kit/index.ts";
 import { dataSourceForOption, writeOptionFile } from "./native/data_source_for_option.ts";
 import {
@@ -22,9 +24,6 @@ export async function launchOfOption(
   option: InfoMedia,
   more: Partial<LaunchValues> & Pick<LaunchValues, "title" | "startPositionMs">,
 ): Promise<NativePlayerLaunchRequest> {
-  if (isTorrentSource(option)) {
-    throw new UnplayableOption(pick("Los torrents todavía no se pueden reproducir.", "Torrents can't be played yet."));
-  }
   const state = find("appStateController");
   const { preferences } = platform();
   const source = await dataSourceForOption(option, {
@@ -32,7 +31,8 @@ export async function launchOfOption(
     qualityFirst: state.forcedQuality.value,
     writeTempFile: writeOptionFile,
   });
-  if (!canPlayNatively(source)) throw new UnplayableOption(unplayableText());
+  const isTorrent = isTorrentSource(option);
+  if (!isTorrent && !canPlayNatively(source)) throw new UnplayableOption(unplayableText());
   return buildLaunchRequest(source, {
     accent: accentGradient().map(argbOf),
     background: !state.isTv && state.backgroundAudio.value,
@@ -46,8 +46,19 @@ export async function launchOfOption(
     preferredAudioLanguages: [...(option.preferredAudioLanguages ?? [])],
     rememberAudio: option.rememberAudio ?? false,
     embeddedSubtitles: option.embeddedSubtitles ?? true,
+    ...(isTorrent && { torrent: true, uri: await streamOf(source, more.startPositionMs) }),
     ...more,
   });
+}
+
+/** The local address of a torrent. */
+async function streamOf({ url, torrentConfiguration }: TarvixDataSource, position: number): Promise<string> {
+  try {
+    return await find("nativeTorrentEngine").startTorrentStream(url, torrentConfiguration, { position });
+  } catch (error) {
+    log(`The torrent can't be streamed: ${errorText(error)}`);
+    throw new UnplayableOption(pick("Este torrent no se puede reproducir.", "This torrent can't be played."));
+  }
 }
 
 export function unplayableText(): string {

@@ -316,6 +316,8 @@ export class TitlePlayback {
     for (const stop of this.#stops.splice(0)) stop();
     if (this.#hasOptions) this.#options.cancelPlayOptions();
     this.#watched = null;
+    const torrents = find("nativeTorrentEngine");
+    if (torrents.sessionOwner.value === "player") void torrents.stopTorrentSession();
     this.#isOver.value = true;
     this.#closed.resolve();
   }
