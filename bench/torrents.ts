@@ -1,3 +1,4 @@
+import { type ChildProcess, fork } from "node:child_process";
 import { createHash, randomFillSync } from "node:crypto";
 import { once } from "node:events";
 import { createReadStream } from "node:fs";
@@ -22,6 +23,7 @@ const allowedSeekMs = 1500;
 export async function run(): Promise<Measurement[]> {
   const folder = await mkdtemp(join(tmpdir(), "lumora-bench-"));
   const seeder = new Seeder();
+  let server: ChildProcess | null = null;
   const torrents = createTorrents({
     peers: "thisMachine",
     resolvePath: async (path) => path,
@@ -32,6 +34,8 @@ export async function run(): Promise<Measurement[]> {
     const film = join(folder, "seed", "film.mp4");
     await makeFilm(film);
     const { path: torrent } = await seeder.offer(film, folder);
+    server = fork(import.meta.filename, [film]);
+    const [address] = (await once(server, "message")) as [string];
     const page = new TorrentPage(torrents, folder);
 
     const starts: number[] = [];
@@ -46,7 +50,7 @@ export async function run(): Promise<Measurement[]> {
       seeks.push(await timeOf(() => firstBytes(url, Math.floor(fileBytes * 0.8))));
       await page.stopStream();
 
-      overHttp.push(await timeOf(() => downloadOverHttp(film)));
+      overHttp.push(await timeOf(() => downloadOverHttp(address)));
       downloads.push(await timeOf(() => page.download(torrent, [0], { jobId: `${round}` })));
       memory.push(await residentMemory(torrents.pid!));
       await rm(join(folder, "downloads"), { recursive: true });
@@ -54,7 +58,7 @@ export async function run(): Promise<Measurement[]> {
     const [http, download] = [median(overHttp), median(downloads)];
     return [
       {
-        name: "1 GB by torrent against HTTP and SHA-1",
+        name: "1 GB by torrent against HTTP with SHA-1",
         ratio: download / http,
         limit: 3,
         detail: `${(download / 1000).toFixed(1)} s and ${(http / 1000).toFixed(1)} s`,
@@ -71,6 +75,7 @@ export async function run(): Promise<Measurement[]> {
   } finally {
     await torrents.close();
     seeder.close();
+    server?.kill();
     await rm(folder, { recursive: true, force: true });
   }
 }
@@ -94,20 +99,25 @@ async function firstBytes(url: string, from: number): Promise<void> {
   if ((await response.arrayBuffer()).byteLength !== 1024 ** 2) throw new Error("The stream broke off");
 }
 
-async function downloadOverHttp(path: string): Promise<void> {
-  const server = createServer((_, response) => createReadStream(path, { highWaterMark: 1024 ** 2 }).pipe(response));
-  await once(server.listen(0, "127.0.0.1"), "listening");
-  const response = await new Promise<IncomingMessage>((answered, failed) =>
-    get({ port: (server.address() as AddressInfo).port, host: "127.0.0.1" }, answered).on("error", failed),
-  );
+async function downloadOverHttp(address: string): Promise<void> {
+  const response = await new Promise<IncomingMessage>((answered, failed) => get(address, answered).on("error", failed));
   const hash = createHash("sha1");
   for await (const chunk of response) hash.update(chunk);
   hash.digest();
-  server.close();
 }
 
 /** Linux alone tells it of another process. */
 async function residentMemory(pid: number): Promise<number> {
   const [, resident] = (await readFile(`/proc/${pid}/statm`, "utf8")).split(" ");
   return Number(resident) * 4096;
+}
+
+/** A plain server for one file, in a process of its own like the peer. */
+if (import.meta.main) {
+  process.on("disconnect", () => process.exit());
+  const server = createServer((_, response) => {
+    createReadStream(process.argv[2]!, { highWaterMark: 1024 ** 2 }).pipe(response);
+  });
+  await once(server.listen(0, "127.0.0.1"), "listening");
+  process.send?.(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`);
 }

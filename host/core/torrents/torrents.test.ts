@@ -192,3 +192,16 @@ test("a switch of engines waits for its buffer", { timeout }, async () => {
     ({ sessionId, state }) => sessionId === prepared && state === "engineSwitchReady",
   );
 });
+
+test("a page hears when the engine dies, and what it left running ends with it", { timeout }, async () => {
+  const id = page.startStream(`magnet:?xt=urn:btih:${"0".repeat(40)}`);
+  await page.next("TorrentStatusSignal", ({ state }) => state === "resolvingMetadata");
+  process.kill(torrents.pid!, "SIGKILL");
+  expect((await page.next("TorrentErrorSignal")).id).toBe(id);
+
+  const url = await page.stream(films.path);
+  page.client.leave();
+  page = new TorrentPage(torrents, folder);
+  await page.stopStream();
+  expect((await fetch(url)).status).toBe(404);
+});

@@ -11,6 +11,8 @@ const blockBytes = 16 * 1024;
 /** A far seek waits for what was asked for before, so that must not be much. */
 const shortQueueSeconds = 1 / 3;
 const smallestQueue = 16;
+/** 16 MB on their way. The library searches the whole queue for each block that comes. */
+const longestQueue = 1024;
 const queueCheckMs = 250;
 
 /** What each peer said that it takes at once, by its greeting. */
@@ -71,9 +73,9 @@ export class Fetching {
       const handshake = wire.peerExtendedHandshake;
       if (!handshake) continue;
       if (!ownLimits.has(handshake)) ownLimits.set(handshake, handshake.reqq);
-      const own = ownLimits.get(handshake);
+      const own = Math.min(ownLimits.get(handshake) || longestQueue, longestQueue);
       const short = Math.max(smallestQueue, Math.ceil((wire.downloadSpeed() * shortQueueSeconds) / blockBytes));
-      handshake.reqq = this.#hurried > 0 ? Math.min(own ?? short, short) : own;
+      handshake.reqq = this.#hurried > 0 ? Math.min(own, short) : own;
     }
   }
 }

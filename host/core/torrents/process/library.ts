@@ -53,6 +53,7 @@ export interface LibraryTorrent extends EventEmitter {
   readonly wires: readonly Wire[];
   readonly bitfield: { get(index: number): boolean };
   readonly _peersLength: number;
+  readonly _peers: ReadonlyMap<string, { readonly wire: Wire | null; readonly conn: unknown }>;
   readonly _critical: boolean[];
   readonly _selections: { clear(): void; insert(selection: Selection): void };
   _onMetadata(metadata: unknown): Promise<void>;

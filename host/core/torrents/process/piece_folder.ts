@@ -7,6 +7,7 @@ export class PieceFolder {
   /** Bytes by piece, the one that was used last at the end. */
   readonly #sizes = new Map<number, number>();
   readonly #removals = new Map<number, Promise<void>>();
+  readonly #writes = new Set<Promise<void>>();
   #bytes = 0;
 
   constructor(path: string) {
@@ -36,6 +37,12 @@ export class PieceFolder {
   }
 
   async write(index: number, bytes: Uint8Array): Promise<void> {
+    const writing = this.#write(index, bytes);
+    this.#writes.add(writing);
+    await writing.finally(() => this.#writes.delete(writing));
+  }
+
+  async #write(index: number, bytes: Uint8Array): Promise<void> {
     await this.#removals.get(index);
     await writeFile(join(this.#path, `${index}`), bytes);
     this.add(index, bytes.length);
@@ -72,9 +79,9 @@ export class PieceFolder {
     await removal.finally(() => this.#removals.delete(index));
   }
 
-  /** Ends when nothing is being removed any more. */
+  /** Ends when what was being written or removed is. */
   async settled(): Promise<void> {
-    await Promise.all(this.#removals.values());
+    await Promise.allSettled([...this.#writes, ...this.#removals.values()]);
   }
 
   /** From the one whose last use is longest ago. */

@@ -21,8 +21,10 @@ export class StreamCache {
     return join(this.folder, "subtitles", `${fileIndex}`);
   }
 
-  /** Everything is written down when this ends. */
-  async leave(): Promise<void> {
+  /** Everything is written down when this ends. `trim` lets go of what came last and is too much. */
+  async leave(trim: () => void): Promise<void> {
+    await this.pieces.settled();
+    trim();
     await this.pieces.settled();
     await this.writeJournal(true);
   }

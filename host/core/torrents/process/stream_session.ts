@@ -200,8 +200,10 @@ export class StreamSession {
 
   async #leaveCache(): Promise<void> {
     const { clearCacheOnStop, persistentCache } = this.#start;
-    if (clearCacheOnStop || !persistentCache) await this.#cache.delete();
-    else await this.#cache.leave().catch(() => {});
+    if (clearCacheOnStop || !persistentCache) {
+      await this.#cache.pieces.settled();
+      await this.#cache.delete();
+    } else await this.#cache.leave(() => this.#window?.trim()).catch(() => {});
   }
 
   #reportCopy(state: string, downloaded: number, total: number, path: string): void {

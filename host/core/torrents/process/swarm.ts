@@ -1,6 +1,8 @@
 import { readFile, stat } from "node:fs/promises";
+import { Socket } from "node:net";
 import type { PeerScope } from "../messages.ts";
 import { addressOf, watchForgedBlocks } from "./forged_blocks.ts";
+import { joinWrites } from "./joined_writes.ts";
 import { type LibraryClient, type ParsedTorrent, parseTorrent, WebTorrent, type Wire } from "./library.ts";
 import { SharedTorrent } from "./shared_torrent.ts";
 
@@ -65,7 +67,9 @@ export class Swarm {
     return new SharedTorrent((store) => {
       const torrent = this.#client.add(parsed, { preloadedStore: store, storeCacheSlots: 0, deselect: true });
       torrent.on("wire", (wire: Wire) => {
-        if (this.#client.blocked.contains(addressOf(wire))) wire.destroy();
+        if (this.#client.blocked.contains(addressOf(wire))) return wire.destroy();
+        const peer = [...torrent._peers.values()].find((other) => other.wire === wire);
+        if (peer?.conn instanceof Socket) joinWrites(peer.conn);
       });
       watchForgedBlocks(torrent, (address) => this.#ban(address));
       return torrent;
