@@ -1,8 +1,11 @@
 import { type Signal, signal } from "@preact/signals";
+import type { LifecycleState } from "../../platform/lifecycle.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { TarvixSubtitle } from "../../shared/subtitles/parse_subtitles.ts";
+import type { TarvixControlsConfiguration } from "../configuration/controls_configuration.ts";
 import type { TarvixConfiguration, TarvixEvent, VideoFit } from "../configuration/player_configuration.ts";
 import type { TarvixControllerEvent, TarvixEventType } from "../configuration/player_enums.ts";
+import { type TarvixTranslations, translationsForLocale } from "../configuration/translations.ts";
 import type { ManifestAudioTrack, ManifestVideoTrack } from "../manifest/tracks.ts";
 import type { TarvixEngine } from "../settings/engine_preference.ts";
 import type { TarvixDataSource } from "../sources/data_source.ts";
@@ -15,28 +18,75 @@ import type {
 } from "../torrent/torrent_status.ts";
 import type { VideoController } from "../video/video_controller.ts";
 import type { VideoValue } from "../video/video_value.ts";
+import { Broadcast } from "./broadcast.ts";
+import { DisplayValue } from "./display_value.ts";
 
 export type TarvixEventListener = (event: TarvixEvent) => unknown;
-export type TarvixControllerEventListener = (event: TarvixControllerEvent) => void;
+
+/** How a source begins. */
+export interface PlaybackStart {
+  readonly position: number | null;
+  /** As far as it is known before the source is open. */
+  readonly duration: number | null;
+  readonly plays: boolean;
+}
+
+export interface EngineSwitchHooks {
+  readonly before: ((engine: TarvixEngine) => Promise<boolean>) | null;
+  readonly after: ((answer: boolean) => Promise<void>) | null;
+}
 
 /**
- * What the operations of one player share. Signals are what views observe; only the operations write them. Times in
- * milliseconds.
+ * What the operations of one player share. Only they write it; views observe the signals. Times in milliseconds.
  */
 export class ControllerState {
   readonly configuration: TarvixConfiguration;
+  /** May be replaced before a source is opened. */
+  controlsConfiguration: TarvixControlsConfiguration;
+  readonly translations = signal<TarvixTranslations>(translationsForLocale("en"));
+  /** Ends when the viewer's stored choices have been read. */
+  preferencesLoaded: Promise<void> = Promise.resolve();
   isDisposed = false;
 
   /** What plays, or is being opened. */
   readonly dataSource = signal<TarvixDataSource | null>(null);
-  /** The engine's player; null until the first source is opened. */
+  /** Gives other torrents its options. */
+  templateSource: TarvixDataSource | null = null;
+  /** The engine's player, whose value belongs to `dataSource`; null until the first source is opened. */
   readonly videoController = signal<VideoController | null>(null);
-  /** False while the engine still has the source before `dataSource`. */
-  isSourceInEngine = false;
+  /** What controls show: the value of the engine's player, bridged while the engine changes. */
+  readonly displayValue = new DisplayValue();
   readonly isPreparing = signal(false);
+  /** How `dataSource` is to begin; null once it is open. */
+  start: PlaybackStart | null = null;
+  /** Files that were written for sources in memory. */
+  readonly temporaryFiles: string[] = [];
+
   readonly requestedEngine: Signal<TarvixEngine>;
   readonly activeEngine: Signal<TarvixEngine>;
   readonly isSwitchingEngine = signal(false);
+  engineSwitchHooks: EngineSwitchHooks = { before: null, after: null };
+
+  /** Playback was asked for, whether or not it is possible now. */
+  playbackWanted = false;
+  /** Plays again once the application is in front and the player in sight; null: nothing was decided. */
+  resumeWhenPossible: boolean | null = null;
+  lifecycleState: LifecycleState = "resumed";
+  isPlayerVisible = true;
+  seekGeneration = 0;
+  seeksInFlight = 0;
+
+  /** Since the source was opened. */
+  readonly hasPlayed = signal(false);
+  /** The event `initialized` was posted for this source. */
+  readonly initializedPosted = signal(false);
+  /** The last one above 0 without an error. */
+  lastPosition: number | null = null;
+  /** Of the last failure that was told; null after playback went on. */
+  lastErrorKey: string | null = null;
+  readonly lastErrorValue = signal<VideoValue | null>(null);
+  isRetrying = false;
+  lastProgressSaveMs = 0;
 
   readonly videoTracks = signal<readonly ManifestVideoTrack[]>([]);
   /** Those of the quality menu. */
@@ -58,23 +108,40 @@ export class ControllerState {
   /** An ARGB number. */
   readonly subtitleFontColor: Signal<number>;
   readonly subtitleOffset = signal(0);
+  /** Other than 1 after the subtitles were fitted to the sound at two points. */
   readonly subtitleSpeedFactor = signal(1);
 
   readonly torrentMetadata = signal<TarvixTorrentMetadata | null>(null);
   readonly torrentProgress = signal<TarvixTorrentProgress | null>(null);
   readonly torrentDownloadStatus = signal<TarvixTorrentDownloadStatus | null>(null);
   readonly torrentPeerStats = signal<TarvixTorrentPeerStats | null>(null);
+  /** A finished file plays in place of the torrent. */
+  playingCompletedLocalFile = false;
+  lastStorageNotice: string | null = null;
 
   readonly isFullScreen = signal(false);
   /** Chosen by the viewer, over that of the configuration. */
   readonly overriddenFit = signal<VideoFit | null>(null);
+  readonly controlsEnabled = signal(true);
+  /** The panels that keep the controls in view. */
+  controlsHoldCount = 0;
+  /** True asks the controls to show, false to hide. */
+  readonly controlsVisibility = new Broadcast<boolean>();
+  readonly premiumControlsTitle = signal<string | null>(null);
+  /** Seconds. */
+  readonly nextVideoCountdown = signal<number | null>(null);
+  inPictureInPicture = false;
+  beforePictureInPicture = { isFullScreen: false, controlsEnabled: false };
+  /** The player is on the screen. */
+  hasHostView = false;
 
+  readonly controllerEvents = new Broadcast<TarvixControllerEvent>();
   #sourceGeneration = 0;
   #eventListeners: readonly TarvixEventListener[];
-  readonly #controllerEventListeners = new Set<TarvixControllerEventListener>();
 
   constructor(configuration: TarvixConfiguration, engine: TarvixEngine) {
     this.configuration = configuration;
+    this.controlsConfiguration = configuration.controlsConfiguration;
     this.#eventListeners = configuration.eventListener ? [configuration.eventListener] : [];
     this.requestedEngine = signal(engine);
     this.activeEngine = signal(engine);
@@ -95,14 +162,9 @@ export class ControllerState {
     return !this.isDisposed && generation === this.#sourceGeneration;
   }
 
-  /** What the engine reports of `dataSource`; null without an engine's player, and while it has another source. */
-  get sourceValue(): VideoValue | null {
-    return this.isSourceInEngine ? (this.videoController.value?.value.value ?? null) : null;
-  }
-
   /** For what can't be done without an engine's player. */
   requireVideoController(): VideoController {
-    const videoController = this.videoController.value;
+    const videoController = this.videoController.peek();
     if (!videoController) throw new Error("The data source has not been initialized");
     return videoController;
   }
@@ -119,30 +181,27 @@ export class ControllerState {
   /** A listener that fails disturbs neither the others nor the caller. */
   postEvent(type: TarvixEventType, parameters: TarvixEvent["parameters"] = null): void {
     const event = { type, parameters };
-    for (const listener of this.#eventListeners) void this.#tell(listener, event);
-  }
-
-  async #tell(listener: TarvixEventListener, event: TarvixEvent): Promise<void> {
-    try {
-      await listener(event);
-    } catch (error) {
-      log(`Tarvix event listener failed for TarvixEventType.${event.type}: ${errorText(error)}`);
-    }
-  }
-
-  onControllerEvent(listener: TarvixControllerEventListener): () => void {
-    this.#controllerEventListeners.add(listener);
-    return () => this.#controllerEventListeners.delete(listener);
+    for (const listener of this.#eventListeners) void tell(listener, event);
   }
 
   postControllerEvent(event: TarvixControllerEvent): void {
-    for (const listener of [...this.#controllerEventListeners]) listener(event);
+    this.controllerEvents.post(event);
   }
 
   /** Nobody hears anything from now on. */
   close(): void {
     this.isDisposed = true;
     this.#eventListeners = [];
-    this.#controllerEventListeners.clear();
+    this.controllerEvents.close();
+    this.controlsVisibility.close();
+    this.displayValue.release();
+  }
+}
+
+async function tell(listener: TarvixEventListener, event: TarvixEvent): Promise<void> {
+  try {
+    await listener(event);
+  } catch (error) {
+    log(`Tarvix event listener failed for TarvixEventType.${event.type}: ${errorText(error)}`);
   }
 }

@@ -45,11 +45,13 @@ export class VideoController {
   readonly #platform: VideoPlatform;
   readonly #value = signal<VideoValue>(freshVideoValue);
   readonly #listeners = new Set<(event: VideoEvent) => void>();
-  readonly #creation: Promise<number>;
+  /** Null after a failure, so that the next source tries again. */
+  #creation: Promise<number> | null = null;
   #textureId: number | null = null;
   #stopEvents = () => {};
   #isDisposed = false;
   #generation = 0;
+  /** Of the present source; null without one. */
   #key: string | null = null;
   /** Open from a new source until it is ready, fails or is overtaken. */
   #initialisation: PromiseWithResolvers<boolean> | null = null;
@@ -63,9 +65,8 @@ export class VideoController {
   ) {
     this.bufferingConfiguration = bufferingConfiguration;
     this.#platform = videoPlatform;
-    this.#creation = this.#create();
-    // Whoever sets a source hears of it
-    this.#creation.catch(() => {});
+    // Whoever sets a source hears of a failure
+    this.#created().catch(() => {});
   }
 
   get value(): ReadonlySignal<VideoValue> {
@@ -94,14 +95,14 @@ export class VideoController {
   /** True when the source is ready; false when another source or the end of the controller came first. */
   async setDataSource(source: DataSource): Promise<boolean> {
     if (this.#isDisposed) return false;
-    const generation = this.#beginGeneration();
+    this.forgetSource();
+    const generation = this.#generation;
     this.#key = dataSourceKey(source);
     const initialisation = Promise.withResolvers<boolean>();
     initialisation.promise.catch(() => {});
     this.#initialisation = initialisation;
-    this.#value.value = { ...freshVideoValue, volume: this.#value.value.volume };
     try {
-      const textureId = await this.#creation;
+      const textureId = await this.#created();
       if (generation !== this.#generation) return false;
       await this.#platform.setDataSource(textureId, source);
     } catch (error) {
@@ -110,6 +111,13 @@ export class VideoController {
       throw error;
     }
     return initialisation.promise;
+  }
+
+  /** Hears no more of the source so far; the player stays for the next one. */
+  forgetSource(): void {
+    this.#beginGeneration();
+    this.#key = null;
+    this.#value.value = { ...freshVideoValue, volume: this.#value.value.volume };
   }
 
   setFileDataSource(path: string, options?: FileSourceOptions): Promise<boolean> {
@@ -189,11 +197,31 @@ export class VideoController {
     if (this.#isDisposed) return;
     this.#isDisposed = true;
     this.#beginGeneration();
-    const textureId = await this.#creation.catch(() => null);
+    const textureId = await this.#creation?.catch(() => null);
     this.#value.value = freshVideoValue;
     this.#stopEvents();
     this.#listeners.clear();
-    if (textureId !== null) await this.#platform.dispose(textureId);
+    if (textureId != null) await this.#platform.dispose(textureId);
+  }
+
+  /** Asks the engine once its player is there. Null when the controller has ended. */
+  async ask<T>(request: (platform: VideoPlatform, textureId: number) => Promise<T>): Promise<T | null> {
+    if (this.#isDisposed) return null;
+    const textureId = await this.#created();
+    return this.#isDisposed ? null : request(this.#platform, textureId);
+  }
+
+  /** Puts into the value what was found out elsewhere, such as a failure before the engine was asked. */
+  report(change: Partial<VideoValue>): void {
+    this.#update(change);
+  }
+
+  #created(): Promise<number> {
+    this.#creation ??= this.#create().catch((error) => {
+      this.#creation = null;
+      throw error;
+    });
+    return this.#creation;
   }
 
   async #create(): Promise<number> {
@@ -223,8 +251,7 @@ export class VideoController {
   }
 
   #takeEvent(event: VideoEvent): void {
-    const isForeign = event.key !== null && this.#key !== null && event.key !== this.#key;
-    if (this.#isDisposed || isForeign) return;
+    if (this.#isDisposed || this.#key === null || (event.key !== null && event.key !== this.#key)) return;
     for (const listener of [...this.#listeners]) listener(event);
     this.#update(changeOfValue(event));
     switch (event.eventType) {
@@ -256,7 +283,7 @@ export class VideoController {
   }
 
   #takeError(error: unknown): void {
-    if (this.#isDisposed) return;
+    if (this.#isDisposed || this.#key === null) return;
     this.#update({ errorDescription: describe(error) });
     clearInterval(this.#ticking);
     this.#initialisation?.reject(error);
