@@ -29,6 +29,7 @@ export interface PlaybackStart {
   /** As far as it is known before the source is open. */
   readonly duration: number | null;
   readonly plays: boolean;
+  readonly speed: number;
 }
 
 export interface EngineSwitchHooks {
@@ -54,6 +55,8 @@ export class ControllerState {
   templateSource: TarvixDataSource | null = null;
   /** The engine's player, whose value belongs to `dataSource`; null until the first source is opened. */
   readonly videoController = signal<VideoController | null>(null);
+  stopEngineEvents = () => {};
+  stopValueListener = () => {};
   /** What controls show: the value of the engine's player, bridged while the engine changes. */
   readonly displayValue = new DisplayValue();
   readonly isPreparing = signal(false);
@@ -73,6 +76,7 @@ export class ControllerState {
   resumeWhenPossible: boolean | null = null;
   lifecycleState: LifecycleState = "resumed";
   isPlayerVisible = true;
+  autoplayRetryTimer: ReturnType<typeof setInterval> | undefined;
   seekGeneration = 0;
   seeksInFlight = 0;
 
@@ -84,6 +88,7 @@ export class ControllerState {
   lastPosition: number | null = null;
   /** Of the last failure that was told; null after playback went on. */
   lastErrorKey: string | null = null;
+  lastProgressEventMs = 0;
   readonly lastErrorValue = signal<VideoValue | null>(null);
   isRetrying = false;
   lastProgressSaveMs = 0;
@@ -107,6 +112,9 @@ export class ControllerState {
   readonly subtitleFontSize: Signal<number>;
   /** An ARGB number. */
   readonly subtitleFontColor: Signal<number>;
+  /** Set while a changed look waits to be stored. */
+  subtitleStyleSaveTimer: ReturnType<typeof setTimeout> | undefined;
+  engineStyleTimer: ReturnType<typeof setTimeout> | undefined;
   readonly subtitleOffset = signal(0);
   /** Other than 1 after the subtitles were fitted to the sound at two points. */
   readonly subtitleSpeedFactor = signal(1);
@@ -132,6 +140,8 @@ export class ControllerState {
   readonly nextVideoCountdown = signal<number | null>(null);
   inPictureInPicture = false;
   beforePictureInPicture = { isFullScreen: false, controlsEnabled: false };
+  /** The engine was told that a receiver is there. */
+  castModeEnabled = false;
   /** The player is on the screen. */
   hasHostView = false;
 

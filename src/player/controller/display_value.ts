@@ -78,9 +78,8 @@ export class DisplayValue {
 
   #tick(): void {
     const hold = this.#hold;
-    if (!hold || Date.now() - hold.since >= longestHoldMs) return this.release();
-    const position = projectedPosition(hold);
-    if (position !== this.#value.peek().position) this.#value.value = { ...this.#value.peek(), position };
+    if (!hold || Date.now() - hold.since >= longestHoldMs) this.release();
+    else if (hold.isPlaying) this.#value.value = { ...this.#value.peek(), position: projectedPosition(hold) };
   }
 }
 

@@ -108,6 +108,7 @@ export class VideoController {
     } catch (error) {
       if (this.#initialisation === initialisation) this.#initialisation = null;
       if (generation !== this.#generation) return false;
+      this.#update({ errorDescription: describe(error) });
       throw error;
     }
     return initialisation.promise;
