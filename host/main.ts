@@ -1,6 +1,7 @@
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { channelNames } from "../src/shared/channel_names.ts";
+import type { HostPeer } from "../src/shared/channels/index.ts";
 import { createBrowserService } from "./browser/index.ts";
 import { relayRequest } from "./channels/http/relay_route.ts";
 import { createChannels } from "./channels/index.ts";
@@ -96,11 +97,10 @@ function serveParts(options: HostOptions, add: (part: { close(): unknown }) => v
   routes.mount("/http/", relayRequest);
   return {
     routes,
-    beginPage(peer) {
+    beginPage(peer: HostPeer) {
       const link = core.connect((frame) => peer.sendCore(frame));
-      peer.handle("settings", { get: () => settingsForPage(settings) });
-      peer.handle(channelNames.application, { stopCore: () => link.close() });
-      const detach = channels.attach(peer);
+      peer.handle(channelNames.settings, { get: () => settingsForPage(settings) });
+      const detach = channels.attach(peer, () => link.close());
       const detachBrowser = browser.attach(peer);
       const detachMedia = attachMediaChannel(peer, media, channels.resolvePath);
       return {

@@ -103,10 +103,12 @@ export function standInNames(...sources: readonly Source[]): string[] {
   return Object.keys(standIns).filter((name) => !standIns[name]!.some(isGiven));
 }
 
+const openSettings = [...addresses, "extraTorrentSiteIds", "deviceKind"] as const;
+
 /** What the page may know: where services are, and never a key. */
-export function settingsForPage(settings: Settings): Partial<Settings> {
-  const open: SettingName[] = [...addresses, "extraTorrentSiteIds", "deviceKind"];
-  return Object.fromEntries(open.map((name) => [name, settings[name]]));
+export function settingsForPage(settings: Settings): Pick<Settings, (typeof openSettings)[number]> {
+  const open: Partial<Settings> = Object.fromEntries(openSettings.map((name) => [name, settings[name]]));
+  return open as Settings;
 }
 
 export function settingsOfEnvironment(environment: NodeJS.ProcessEnv = process.env): Source {

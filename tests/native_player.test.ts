@@ -164,14 +164,14 @@ test("its channel: another medium without reopening, the mini window, the applic
   await page.evaluate(script);
   await page.evaluate(() => nativePlayerPage.connect());
   const { origin } = new URL(String(inject("sampleSettings").tmdbImageUrl));
-  const call = (method: string, args?: unknown) =>
-    page.evaluate(([name, value]) => nativePlayerPage.call(name as string, value), [method, args]);
-  const start = (method: string, path: string, more = {}) =>
-    page.evaluate(
-      ([name, url, rest]) =>
-        nativePlayerPage.call(name as string, nativePlayerPage.launch(url as string, rest as object)),
-      [method, `${origin}${path}`, more],
-    );
+  const call = (...given: Parameters<typeof nativePlayerPage.call>) =>
+    page.evaluate((given) => nativePlayerPage.call(...given), given);
+  const start = (method: "open" | "load", path: string, more = {}) =>
+    page.evaluate(([method, url, more]) => nativePlayerPage.call(method, nativePlayerPage.launch(url, more)), [
+      method,
+      `${origin}${path}`,
+      more,
+    ] as const);
   const told: { type: string }[] = [];
   const hear = async (type: string) => {
     await expect

@@ -1,5 +1,3 @@
-import type { MethodHandlers } from "../../src/shared/host_protocol/index.ts";
-
 export interface ChannelSettings {
   readonly deviceKind: "phone" | "tv";
   /** The public download folder; default: "Downloads" in the user's home folder. */
@@ -20,6 +18,3 @@ export interface ChannelOptions {
   /** The page ended the application. */
   onExit?(status: number): void;
 }
-
-/** Handlers by channel name. */
-export type ChannelTable = Readonly<Record<string, MethodHandlers>>;

@@ -1,3 +1,4 @@
+import { channelNames } from "../shared/channel_names.ts";
 import { ChannelPeer, ConnectionLostError, largestMessage, type PeerOptions } from "../shared/host_protocol/index.ts";
 
 /** "replaced": another page took over. "lost": the host went away, or refused the page. "left": the user ended it. */
@@ -23,7 +24,7 @@ export function connectToHost(options: PeerOptions): Promise<HostConnection> {
     const ended = Promise.withResolvers<ConnectionEnd>();
     socket.onopen = () => {
       addEventListener("unhandledrejection", forgiveLostCalls);
-      peer.listen("host/page", { data: () => ended.resolve("replaced") });
+      peer.listen(channelNames.page, { data: () => ended.resolve("replaced") });
       resolve({ peer, ended: ended.promise, leave: () => ended.resolve("left"), close: () => socket.close() });
     };
     socket.onmessage = ({ data }) => peer.receive(typeof data === "string" ? data : new Uint8Array(data));

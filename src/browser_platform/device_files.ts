@@ -1,36 +1,37 @@
 import { channelNames } from "../shared/channel_names.ts";
-import { type ChannelPeer, PlatformError } from "../shared/host_protocol/index.ts";
+import type { Handlers, PagePeer } from "../shared/channels/index.ts";
+import type { ChoosingCalls } from "../shared/channels/player.ts";
+import { PlatformError } from "../shared/host_protocol/index.ts";
 import { pick } from "../ui_kit/index.ts";
 import { choosePath } from "./folder_chooser.tsx";
 
 /** The calls of the player channel in which the user chooses something. */
-export function createDeviceFileHandlers(peer: ChannelPeer) {
-  const call = (method: string, args: unknown) => peer.call(channelNames.folders, method, args);
+export function createDeviceFileHandlers(peer: PagePeer): Handlers<ChoosingCalls> {
   return {
-    async pickDownloadDirectory({ initialPath }: { initialPath?: string | null }) {
+    async pickDownloadDirectory({ initialPath }) {
       const title = pick("Carpeta para las descargas", "Folder for downloads");
       const path = await choosePath(peer, { title, show: "folders", path: initialPath });
-      return path === null ? null : { uri: await call("grant", { path, use: "downloads" }) };
+      return path === null ? null : { uri: await peer.call(channelNames.folders, "grant", { path, use: "downloads" }) };
     },
 
-    async pickMediaFile({ torrentOnly }: { torrentOnly?: boolean }) {
+    async pickMediaFile({ torrentOnly }) {
       const title = torrentOnly
         ? pick("Elige un archivo .torrent", "Choose a .torrent file")
         : pick("Elige un vídeo o una canción", "Choose a video or a song");
       const path = await choosePath(peer, { title, show: torrentOnly ? "torrents" : "media" });
-      return path === null ? null : call("open", { path });
+      return path === null ? null : peer.call(channelNames.folders, "open", { path });
     },
 
     pickSubtitleFile: () => pickBrowserFile(".srt,.vtt,.ass,.ssa,.sub,.txt,.zip"),
 
-    async saveSubtitleFile({ name, bytes }: { name: string; bytes: Uint8Array }) {
+    async saveSubtitleFile({ name, bytes }) {
       const title = pick("Guardar el subtítulo en", "Save the subtitle in");
       const folder = await choosePath(peer, { title, show: "folders" });
-      return folder === null ? null : call("save", { folder, name, bytes });
+      return folder === null ? null : peer.call(channelNames.folders, "save", { folder, name, bytes });
     },
 
     /** Without a file manager, as on a television, the folder is shown here. */
-    async openDownloadDirectory(args: { path: string; folderName?: string | null }) {
+    async openDownloadDirectory(args) {
       try {
         await peer.call(channelNames.player, "openDownloadDirectory", args);
       } catch (error) {

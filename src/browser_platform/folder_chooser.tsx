@@ -1,7 +1,7 @@
 import { signal } from "@preact/signals";
 import { channelNames } from "../shared/channel_names.ts";
-import type { FolderView } from "../shared/folder_view.ts";
-import type { ChannelPeer } from "../shared/host_protocol/index.ts";
+import type { FolderView, ShownFiles } from "../shared/channels/folders.ts";
+import type { PagePeer } from "../shared/channels/index.ts";
 import {
   BackIcon,
   FocusTile,
@@ -17,18 +17,18 @@ import "./folder_chooser.css";
 export interface ChooserRequest {
   readonly title: string;
   /** "folders": the answer is a folder, else a file of that kind. */
-  readonly show: "folders" | "media" | "torrents";
+  readonly show: ShownFiles;
   /** Where to begin; a path that is gone, or none, begins at the top. */
   readonly path?: string | null;
 }
 
 /** Lets the user choose a folder or a file of the host. Null: cancelled. */
-export function choosePath(peer: ChannelPeer, { title, show, path = null }: ChooserRequest): Promise<string | null> {
+export function choosePath(peer: PagePeer, { title, show, path = null }: ChooserRequest): Promise<string | null> {
   const view = signal<FolderView | null>(null);
   const failed = signal(false);
   const open = async (next: string | null) => {
     try {
-      view.value = (await peer.call(channelNames.folders, "browse", { path: next, show })) as FolderView;
+      view.value = await peer.call(channelNames.folders, "browse", { path: next, show });
       failed.value = false;
     } catch {
       failed.value = true;
@@ -100,10 +100,10 @@ function FolderContent({ view, failed, open, choose }: FolderContentProps) {
 }
 
 /** The folders whose media the library shows; each can be taken away, and further ones added. */
-export function showApprovedFolders(peer: ChannelPeer): Promise<unknown> {
+export function showApprovedFolders(peer: PagePeer): Promise<unknown> {
   const folders = signal<readonly string[]>([]);
   const load = async () => {
-    folders.value = (await peer.call(channelNames.folders, "granted", { use: "media" })) as string[];
+    folders.value = await peer.call(channelNames.folders, "granted", { use: "media" });
   };
   const remove = async (path: string) => {
     await peer.call(channelNames.folders, "revoke", { path, use: "media" });
@@ -138,7 +138,7 @@ export function showApprovedFolders(peer: ChannelPeer): Promise<unknown> {
 }
 
 /** Asks for a folder whose media the library may show. False: none was chosen. */
-export async function approveFolder(peer: ChannelPeer): Promise<boolean> {
+export async function approveFolder(peer: PagePeer): Promise<boolean> {
   const title = pick("Elige una carpeta con vídeos o música", "Choose a folder with videos or music");
   const path = await choosePath(peer, { title, show: "folders" });
   if (path === null) return false;

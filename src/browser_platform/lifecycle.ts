@@ -1,9 +1,9 @@
 import type { Lifecycle, LifecycleState } from "../platform/lifecycle.ts";
 import { channelNames } from "../shared/channel_names.ts";
-import type { ChannelPeer } from "../shared/host_protocol/index.ts";
+import type { PagePeer } from "../shared/channels/index.ts";
 
 /** A window that only lost the focus stays "resumed": its film goes on. */
-export function createPageLifecycle(peer: ChannelPeer, leave: () => void): Lifecycle {
+export function createPageLifecycle(peer: PagePeer, leave: () => void): Lifecycle {
   const listeners = new Set<(state: LifecycleState) => void>();
   let exitHandler: (() => Promise<"exit" | "cancel">) | null = null;
   let state: LifecycleState = visibleState();

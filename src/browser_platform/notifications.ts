@@ -1,6 +1,7 @@
 import type { LocalNotifications, PushMessage, PushMessaging } from "../platform/notifications.ts";
 import { channelNames } from "../shared/channel_names.ts";
-import { type ChannelPeer, PlatformError } from "../shared/host_protocol/index.ts";
+import type { PagePeer } from "../shared/channels/index.ts";
+import { PlatformError } from "../shared/host_protocol/index.ts";
 
 /** Asks the user when nobody did yet. */
 export async function requestNotifications(): Promise<boolean> {
@@ -41,8 +42,7 @@ export function createLocalNotifications(): LocalNotifications {
 }
 
 /** The messages come through the host's inbox, as long as the page is open. */
-export function createPushMessaging(peer: ChannelPeer): PushMessaging {
-  const call = (method: string, args?: unknown) => peer.call(channelNames.push, method, args);
+export function createPushMessaging(peer: PagePeer): PushMessaging {
   const foreground = new Set<(message: PushMessage) => void>();
   const opened = new Set<(message: PushMessage) => void>();
 
@@ -59,19 +59,15 @@ export function createPushMessaging(peer: ChannelPeer): PushMessaging {
   return {
     async initialise() {
       // Messages that waited for a page come before the answer.
-      const stop = peer.listen(channelNames.push, { data: (message) => receive(message as PushMessage) });
-      await call("initialise").catch((error) => {
+      const stop = peer.listen(channelNames.push, { data: receive });
+      await peer.call(channelNames.push, "initialise").catch((error) => {
         stop();
         throw error;
       });
     },
     requestPermission: requestNotifications,
-    async subscribe(topic) {
-      await call("subscribe", { topic });
-    },
-    async unsubscribe(topic) {
-      await call("unsubscribe", { topic });
-    },
+    subscribe: (topic) => peer.call(channelNames.push, "subscribe", { topic }),
+    unsubscribe: (topic) => peer.call(channelNames.push, "unsubscribe", { topic }),
     onForegroundMessage(listener) {
       foreground.add(listener);
       return () => foreground.delete(listener);

@@ -12,7 +12,7 @@ import { createPageLifecycle } from "./lifecycle.ts";
 import { createMediaServiceClient, type MediaServiceClient } from "./media_engine/media_service_client.ts";
 import { createLocalNotifications, createPushMessaging } from "./notifications.ts";
 import { createPermissions } from "./permissions.ts";
-import { addPlayerChannel } from "./player_channel/player_channel.ts";
+import { createPlayerChannel } from "./player_channel/player_channel.ts";
 import { createSharing } from "./sharing.ts";
 import { createWindowControls, setCutoutCovered } from "./window_controls.ts";
 
@@ -37,17 +37,19 @@ export async function openPagePlatform(
 async function createPagePlatform(link: HostLink, leave: () => void): Promise<PagePlatform> {
   const { peer } = link;
   const services = await createHostServices(link, createRelayTransport(location.origin));
+  const mediaService = createMediaServiceClient(peer);
+  const { addPageEvents: addEvents, mediaVolume: volume } = services;
+  const { handlers, videoSurfaces } = createPlayerChannel({ addEvents, service: mediaService, volume });
   services.addPageChannel(channelNames.player, {
+    ...handlers,
     ...createDeviceFileHandlers(peer),
-    setDisplayCutoutMode: ({ fullscreen }: { fullscreen: boolean }) => setCutoutCovered(fullscreen),
+    setDisplayCutoutMode: ({ fullscreen }) => setCutoutCovered(fullscreen),
   });
   services.addPageChannel(channelNames.nativeUtilities, {
-    changeDisplayCutout: ({ modeCutout }: { modeCutout: string }) => setCutoutCovered(modeCutout === "shortEdges"),
+    changeDisplayCutout: ({ modeCutout }) => setCutoutCovered(modeCutout === "shortEdges"),
   });
   services.addPageChannel(channelNames.rendererSelect, { refreshHz: measureRefreshRate });
   services.addPageChannel(channelNames.appUpdate, { openInstallSettings: explainInstalling });
-  const mediaService = createMediaServiceClient(peer);
-  const videoSurfaces = addPlayerChannel({ channels: services, service: mediaService, volume: services.mediaVolume });
   return {
     ...services,
     mediaService,

@@ -1,14 +1,14 @@
 import type { PermissionAnswer, Permissions } from "../platform/permissions.ts";
 import { channelNames } from "../shared/channel_names.ts";
-import type { ChannelPeer } from "../shared/host_protocol/index.ts";
+import type { PagePeer } from "../shared/channels/index.ts";
 import { approveFolder, showApprovedFolders } from "./folder_chooser.tsx";
 import { requestNotifications } from "./notifications.ts";
 
 /** Device media are the folders that the user approved for the library. */
-export function createPermissions(peer: ChannelPeer): Permissions {
+export function createPermissions(peer: PagePeer): Permissions {
   const query: Permissions["query"] = async (name) => {
     if (name === "notifications") return notificationAnswer();
-    const folders = (await peer.call(channelNames.folders, "granted", { use: "media" })) as string[];
+    const folders = await peer.call(channelNames.folders, "granted", { use: "media" });
     return folders.length > 0 ? "granted" : "denied";
   };
   return {

@@ -15,6 +15,7 @@ import { Bars } from "../player/controls/bars.ts";
 import type { ControlledPlayer } from "../player/controls/controlled_player.ts";
 import { sameLanguage } from "../player/controls/language_names.ts";
 import { Scrubber } from "../player/controls/seek/scrubber.ts";
+import type { AddedSubtitle } from "../shared/channels/native_player.ts";
 import type {
   NativeCommandName,
   NativePlayerLaunch,
@@ -27,7 +28,7 @@ import { Levels } from "./controls/levels.ts";
 import type { PanelName } from "./controls/panels/panel_names.ts";
 import { Playback } from "./playback/native_playback.ts";
 import { hearOutsideKeys } from "./playback/outside_keys.ts";
-import { type AddedSubtitle, SubtitleTracks } from "./playback/subtitle_tracks.ts";
+import { SubtitleTracks } from "./playback/subtitle_tracks.ts";
 import { hearBackButton } from "./window/back_button.ts";
 import { Fullscreen } from "./window/fullscreen.ts";
 import type { Area } from "./window/mini_place.ts";

@@ -1,13 +1,6 @@
 import type { PagePlatform } from "../browser_platform/page_platform.ts";
 import { channelNames } from "../shared/channel_names.ts";
-import type { MethodHandler } from "../shared/host_protocol/index.ts";
-import type {
-  NativePlayerLaunch,
-  NativePlayerReport,
-  NativePlayerStatus,
-  NativeTorrentStats,
-} from "../shared/native_player.ts";
-import type { AddedSubtitle } from "./playback/subtitle_tracks.ts";
+import type { NativePlayerReport } from "../shared/native_player.ts";
 
 /** Answers for the full-screen player. The player itself is fetched when it is first wanted. */
 export function addNativePlayerChannel(platform: PagePlatform): void {
@@ -32,9 +25,9 @@ export function addNativePlayerChannel(platform: PagePlatform): void {
     return loading;
   };
 
-  const handlers = {
-    open: async (launch: NativePlayerLaunch) => (await player()).open(launch),
-    load: async (launch: NativePlayerLaunch) => (await player()).load(launch),
+  const channel = platform.addPageChannel(channelNames.nativePlayer, {
+    open: async (launch) => (await player()).open(launch),
+    load: async (launch) => (await player()).load(launch),
     close: async () => (await player()).close(),
     minimize: async () => (await player()).minimize(),
     expand: async () => (await player()).expand(),
@@ -42,16 +35,13 @@ export function addNativePlayerChannel(platform: PagePlatform): void {
     showApp: async () => (await player()).showApp(),
     front: async () => (await player()).bringToFront(),
     resume: async () => (await player()).bringToFront(),
-    message: async ({ text }: { text: string }) => (await player()).showMessage(text),
-    status: async (status: NativePlayerStatus) => (await player()).setStatus(status),
-    episodeSteps: async (steps: { hasPrevious: boolean; hasNext: boolean }) => (await player()).setEpisodeSteps(steps),
-    torrentStats: async (stats: NativeTorrentStats) => (await player()).setTorrentStats(stats),
-    addSubtitle: async (subtitle: AddedSubtitle) => (await player()).addSubtitle(subtitle),
-    miniLayout: async ({ keepClear }: { keepClear: [number, number, number, number][] }) =>
-      (await player()).keepMiniClearOf(keepClear),
-    adShowing: async (showing: boolean) => (await player()).setAdShowing(showing),
-    renew: async ({ uri, headers }: { uri: string; headers: Record<string, string> }) =>
-      (await player()).renew(uri, headers),
-  } satisfies Record<string, MethodHandler>;
-  const channel = platform.addPageChannel(channelNames.nativePlayer, handlers);
+    message: async ({ text }) => (await player()).showMessage(text),
+    status: async (status) => (await player()).setStatus(status),
+    episodeSteps: async (steps) => (await player()).setEpisodeSteps(steps),
+    torrentStats: async (stats) => (await player()).setTorrentStats(stats),
+    addSubtitle: async (subtitle) => (await player()).addSubtitle(subtitle),
+    miniLayout: async ({ keepClear }) => (await player()).keepMiniClearOf(keepClear),
+    adShowing: async (showing) => (await player()).setAdShowing(showing),
+    renew: async ({ uri, headers }) => (await player()).renew(uri, headers),
+  });
 }

@@ -1,4 +1,4 @@
-export { channelNames, rendererBackendKey, rendererNames } from "../shared/channel_names.ts";
+export { channelNames } from "../shared/channel_names.ts";
 export { MissingMethodError, PlatformError } from "../shared/host_protocol/index.ts";
 export * from "./device.ts";
 export * from "./files.ts";

@@ -1,4 +1,12 @@
-import type { MethodHandlers, StreamListener } from "../shared/host_protocol/index.ts";
+import type {
+  ApplicationContract,
+  Caller,
+  Handlers,
+  HostContracts,
+  PageContracts,
+  PlatformEvents,
+} from "../shared/channels/index.ts";
+import type { StreamListener } from "../shared/host_protocol/index.ts";
 import type { Device, PackageInformation } from "./device.ts";
 import type { Directories, FileService } from "./files.ts";
 import type { PageHistory } from "./history.ts";
@@ -35,19 +43,22 @@ export interface Platform {
   readonly permissions: Permissions;
   readonly localNotifications: LocalNotifications;
   readonly push: PushMessaging;
-  channel(name: string): MethodChannel;
-  events(name: string): EventChannel;
+  channel<N extends ChannelName>(name: N): MethodChannel<N>;
+  events<N extends keyof PlatformEvents>(name: N): EventChannel<PlatformEvents[N]>;
 }
+
+type PlatformContracts = HostContracts & PageContracts;
+export type ChannelName = keyof PlatformContracts;
 
 /** A named channel to platform code, whether that runs in the page or in the host. */
-export interface MethodChannel {
-  invoke(method: string, args?: unknown, signal?: AbortSignal): Promise<unknown>;
+export interface MethodChannel<N extends ChannelName> {
+  readonly invoke: Caller<PlatformContracts[N]>;
   /** Answers the platform's calls into the application, until the answered function is called. */
-  handle(handlers: MethodHandlers): () => void;
+  handle(handlers: Handlers<ApplicationContract<N>>): () => void;
 }
 
-export interface EventChannel {
-  listen(listener: StreamListener): () => void;
+export interface EventChannel<Event> {
+  listen(listener: StreamListener<Event>): () => void;
 }
 
 let current: Platform | null = null;

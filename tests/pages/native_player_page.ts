@@ -5,6 +5,8 @@ import { defaultBuffering } from "../../src/player/sources/buffering.ts";
 import { createDataSource } from "../../src/player/sources/data_source.ts";
 import { buildLaunchRequest, launchRequestToMap } from "../../src/player_screen/native/launch_request.ts";
 import { channelNames } from "../../src/shared/channel_names.ts";
+import type { Caller } from "../../src/shared/channels/index.ts";
+import type { NativePlayerCalls } from "../../src/shared/channels/native_player.ts";
 import type { NativePlayerLaunch, NativePlayerReport } from "../../src/shared/native_player.ts";
 
 const reports: NativePlayerReport[] = [];
@@ -15,14 +17,11 @@ export async function connect(): Promise<void> {
   ({ platform } = await openPagePlatform(console.error));
   addNativePlayerChannel(platform);
   setPlatform(platform);
-  platform
-    .channel(channelNames.nativePlayer)
-    .handle({ event: (report: NativePlayerReport) => reports.push(report) && null });
+  platform.channel(channelNames.nativePlayer).handle({ event: (report) => reports.push(report) });
 }
 
-export function call(method: string, args?: unknown): Promise<unknown> {
-  return platform.channel(channelNames.nativePlayer).invoke(method, args);
-}
+export const call: Caller<NativePlayerCalls> = (method, ...args) =>
+  platform.channel(channelNames.nativePlayer).invoke(method, ...args);
 
 export function launch(url: string, more: Partial<NativePlayerLaunch> = {}): NativePlayerLaunch {
   const source = createDataSource({ type: "network", url, bufferingConfiguration: defaultBuffering });

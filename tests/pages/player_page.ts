@@ -1,9 +1,5 @@
 import { render } from "preact";
-import { connectToHost } from "../../src/browser_platform/connection.ts";
-import { createMediaServiceClient } from "../../src/browser_platform/media_engine/media_service_client.ts";
-import { addPlayerChannel } from "../../src/browser_platform/player_channel/player_channel.ts";
-import { createHostServices } from "../../src/platform/host_client/index.ts";
-import { createRelayTransport } from "../../src/platform/host_client/relay_transport.ts";
+import { openPagePlatform } from "../../src/browser_platform/page_platform.ts";
 import { type Platform, setPlatform } from "../../src/platform/index.ts";
 import { defaultBuffering } from "../../src/player/sources/buffering.ts";
 import { VideoController } from "../../src/player/video/video_controller.ts";
@@ -12,21 +8,18 @@ import { VideoController } from "../../src/player/video/video_controller.ts";
 export const calls: string[] = [];
 
 export async function connect(): Promise<void> {
-  const { peer } = await connectToHost({ onFault: console.error, onCore: () => {} });
-  const services = await createHostServices({ peer, onCore: () => {} }, createRelayTransport(location.origin));
-  const { mediaVolume: volume } = services;
-  const videoSurfaces = addPlayerChannel({ channels: services, service: createMediaServiceClient(peer), volume });
+  const { platform } = await openPagePlatform(console.error);
   const channel: Platform["channel"] = (name) => {
-    const real = services.channel(name);
+    const real = platform.channel(name);
     return {
       ...real,
-      invoke(method, args, signal) {
+      invoke(method, ...args) {
         if (!/position/i.test(method)) calls.push(method);
-        return real.invoke(method, args, signal);
+        return real.invoke(method, ...args);
       },
     };
   };
-  setPlatform({ ...services, channel, videoSurfaces } as Partial<Platform> as Platform);
+  setPlatform({ ...platform, channel });
 }
 
 /** One controller with its picture on the page. */

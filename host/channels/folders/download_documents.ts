@@ -1,12 +1,12 @@
 import { constants, copyFile, lstat, mkdir, open, readdir, rename, rm } from "node:fs/promises";
 import { dirname, extname, join } from "node:path";
+import type { Handlers } from "../../../src/shared/channels/index.ts";
+import type { DownloadDocumentCalls, DownloadFolder } from "../../../src/shared/channels/player.ts";
 import { PlatformError } from "../../../src/shared/host_protocol/index.ts";
 import { checkBelow, pathOfOutsideName, type ResolvePath } from "../allowed_paths.ts";
 import { allocatedSize, filesBelow, readSubtitlesBeside } from "./folder_tree.ts";
 import type { GrantedPlaces } from "./granted_places.ts";
 import { mediaTypeOf } from "./media_names.ts";
-
-type InFolder = { directory: string; folderName: string };
 
 const ownPrefix = ".tarvix_";
 
@@ -42,9 +42,9 @@ export function createDownloadDocumentHandlers(
   places: GrantedPlaces,
   handles: DocumentHandles,
   resolvePath: ResolvePath,
-) {
+): Handlers<DownloadDocumentCalls> {
   /** The folder of one download, whether it exists or not. */
-  const folderOf = async ({ directory, folderName }: InFolder) => {
+  const folderOf = async ({ directory, folderName }: DownloadFolder) => {
     const root = await places.resolve(directory);
     const folder = folderName.trim() === "" ? root : pathOfOutsideName(root, folderName);
     await checkBelow(root, folder);
@@ -67,9 +67,9 @@ export function createDownloadDocumentHandlers(
   };
 
   return {
-    hasDownloadDirectoryAccess: ({ directory }: { directory: string }) => places.isUsable(directory),
+    hasDownloadDirectoryAccess: ({ directory }) => places.isUsable(directory),
 
-    async prepareSafDownloadTarget(args: InFolder & { targetFileName?: string | null; reuseIncomplete?: boolean }) {
+    async prepareSafDownloadTarget(args) {
       if (!(await places.isUsable(args.directory))) return null;
       const folder = await folderOf(args);
       await mkdir(folder, { recursive: true });
@@ -87,7 +87,7 @@ export function createDownloadDocumentHandlers(
       };
     },
 
-    async finalizeSafDownloadTarget({ documentUri, fileName }: { documentUri: string; fileName: string }) {
+    async finalizeSafDownloadTarget({ documentUri, fileName }) {
       const path = await places.resolve(documentUri, { notRoot: true });
       const target = await targetOf(places.topFolderOf(documentUri), fileName);
       if (target === path) return documentUri;
@@ -97,7 +97,7 @@ export function createDownloadDocumentHandlers(
       return places.nameBelow(documentUri, free);
     },
 
-    async copyFileToSafDirectory(args: InFolder & { relativePath: string; sourcePath: string }) {
+    async copyFileToSafDirectory(args) {
       const target = await targetOf(await folderOf(args), args.relativePath);
       const unfinished = `${target}.part`;
       try {
@@ -110,9 +110,7 @@ export function createDownloadDocumentHandlers(
       return places.nameBelow(args.directory, target);
     },
 
-    async resolveSafDownloadFile(
-      args: InFolder & { fileName: string; expectedSize: number; preferredUri: string | null },
-    ) {
+    async resolveSafDownloadFile(args) {
       const fits = async (path: string | null) => {
         const status = path === null ? null : await lstat(path).catch(() => null);
         return status?.isFile() && (args.expectedSize < 1 || status.size === args.expectedSize);
@@ -125,7 +123,7 @@ export function createDownloadDocumentHandlers(
       return (await fits(path)) ? places.nameBelow(args.directory, path) : null;
     },
 
-    async findCompletedSafDownload(args: InFolder) {
+    async findCompletedSafDownload(args) {
       let largest: { path: string; name: string; size: number } | null = null;
       for await (const file of filesBelow(await folderOf(args), 0)) {
         if (mediaTypeOf(file.name)?.kind !== "video" || isUnfinished(file.name) || file.size < 1) continue;
@@ -141,7 +139,7 @@ export function createDownloadDocumentHandlers(
       };
     },
 
-    async deleteSafTorrentDownload(args: InFolder) {
+    async deleteSafTorrentDownload(args) {
       if (!managedName.test(args.folderName)) throw new PlatformError("forbidden", "Not a managed download folder");
       const folder = await folderOf(args);
       const size = await allocatedSize(folder);
@@ -149,13 +147,13 @@ export function createDownloadDocumentHandlers(
       return size;
     },
 
-    async getSafManagedDownloadSize({ directory }: { directory: string }) {
+    async getSafManagedDownloadSize({ directory }) {
       let size = 0;
       for (const folder of await managedFolders(directory)) size += await allocatedSize(folder);
       return size;
     },
 
-    async clearSafManagedDownloads({ directory }: { directory: string }) {
+    async clearSafManagedDownloads({ directory }) {
       let size = 0;
       for (const folder of await managedFolders(directory)) {
         size += await allocatedSize(folder);

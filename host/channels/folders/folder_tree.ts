@@ -1,5 +1,6 @@
 import { lstat, readdir, readFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import type { SubtitleFile } from "../../../src/shared/channels/folders.ts";
 import { isSubtitleName } from "./media_names.ts";
 
 export interface FoundFile {
@@ -37,7 +38,7 @@ export async function allocatedSize(path: string): Promise<number> {
 
 /** The subtitle files in the folder of a medium. */
 export async function readSubtitlesBeside(medium: string, nameOf: (path: string) => string | null) {
-  const found: { name: string; bytes: Uint8Array; uri: string | null }[] = [];
+  const found: SubtitleFile[] = [];
   for await (const file of filesBelow(dirname(medium), 0)) {
     if (!isSubtitleName(file.name) || file.size === 0 || file.size > largestSubtitle) continue;
     const bytes = await readFile(file.path).catch(() => null);

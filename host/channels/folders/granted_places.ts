@@ -1,11 +1,9 @@
 import { randomBytes } from "node:crypto";
 import { lstat, realpath } from "node:fs/promises";
 import { join, sep } from "node:path";
+import type { GrantUse } from "../../../src/shared/channels/folders.ts";
 import type { StateFile } from "../../storage/state_file.ts";
 import { checkBelow, forbidden, type PathUse, pathBelow } from "../allowed_paths.ts";
-
-/** "downloads" and "media" are folders; "file" is one file that the user opened. */
-export type GrantUse = "downloads" | "media" | "file";
 
 export interface Grant {
   readonly id: string;

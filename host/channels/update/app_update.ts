@@ -4,6 +4,8 @@ import { access, constants, mkdir, readdir, readFile, rename, rm, writeFile } fr
 import { basename, dirname, join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { unzip } from "fflate";
+import type { AppUpdateCalls } from "../../../src/shared/channels/app_update.ts";
+import type { Handlers } from "../../../src/shared/channels/index.ts";
 import { errorText } from "../../../src/shared/log.ts";
 import { replaceFile } from "../../storage/replace_file.ts";
 import { pathOfOutsideName, type ResolvePath } from "../allowed_paths.ts";
@@ -15,7 +17,10 @@ import { versionsFolder } from "./installed_version.ts";
  * Puts a new version beside the running one; the next start takes it. A package is a ZIP archive of the application's
  * folder.
  */
-export function createAppUpdateHandlers({ dataDir, settings, log }: ChannelOptions, resolvePath: ResolvePath) {
+export function createAppUpdateHandlers(
+  { dataDir, settings, log }: ChannelOptions,
+  resolvePath: ResolvePath,
+): Handlers<AppUpdateCalls> {
   const folder = versionsFolder(dataDir);
   return {
     info: () => ({
@@ -24,7 +29,7 @@ export function createAppUpdateHandlers({ dataDir, settings, log }: ChannelOptio
       installer: "",
     }),
 
-    async install({ path, sha256 }: { path: string; sha256?: string | null }) {
+    async install({ path, sha256 }) {
       // Without a digest nobody vouches for the package.
       if (!/^[0-9a-f]{64}$/i.test(sha256 ?? "")) return "failed";
       const file = await resolvePath(path, { notRoot: true });

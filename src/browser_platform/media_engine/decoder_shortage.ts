@@ -1,5 +1,5 @@
+import type { DecoderShortage } from "../../shared/channels/player.ts";
 import type { VideoTrack } from "../../shared/media_service/index.ts";
-import type { DecoderShortage } from "./medium.ts";
 
 const sizes = [
   [7680, 4320],

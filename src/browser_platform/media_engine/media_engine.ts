@@ -1,8 +1,8 @@
+import type { DecoderShortage } from "../../shared/channels/player.ts";
 import type { SubtitleCue } from "../../shared/media_service/index.ts";
 import type { MediaError } from "./media_error.ts";
 import type {
   AudioChoice,
-  DecoderShortage,
   Medium,
   Quality,
   QualityLimit,

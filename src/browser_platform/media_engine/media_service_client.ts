@@ -1,17 +1,17 @@
 import { channelNames } from "../../shared/channel_names.ts";
-import type { ChannelPeer } from "../../shared/host_protocol/index.ts";
+import type { Caller, PagePeer } from "../../shared/channels/index.ts";
 import type { MediaCalls, OriginRefusal, SourceDescription } from "../../shared/media_service/index.ts";
 
 /** The host's media service, as the players in the page use it. */
 export type MediaServiceClient = {
-  call<K extends keyof MediaCalls>(method: K, args: MediaCalls[K]["args"]): Promise<MediaCalls[K]["result"]>;
+  readonly call: Caller<MediaCalls>;
   onRefusal(listener: (refusal: OriginRefusal) => void): () => void;
 };
 
-export function createMediaServiceClient(peer: ChannelPeer): MediaServiceClient {
+export function createMediaServiceClient(peer: PagePeer): MediaServiceClient {
   return {
-    call: (method, args) => peer.call(channelNames.media, method, args) as never,
-    onRefusal: (listener) => peer.listen(channelNames.media, { data: (value) => listener(value as OriginRefusal) }),
+    call: (method, ...args) => peer.call(channelNames.media, method, ...args),
+    onRefusal: (listener) => peer.listen(channelNames.media, { data: listener }),
   };
 }
 

@@ -38,14 +38,4 @@ export type QualityLimit = { width: number | null; height: number | null; bitrat
 
 export type Quality = { width: number; height: number; bitrate: number; playing: boolean };
 
-/** What the device decodes of a format; the maxima are 0 when it decodes none of it. */
-export type DecoderShortage = {
-  codec: string;
-  width: number;
-  height: number;
-  hardwareMaxWidth: number;
-  hardwareMaxHeight: number;
-  resolutionExceedsHardware: boolean;
-};
-
 export type ShownSubtitles = { texts: string[]; pictures: SubtitlePicture[] };

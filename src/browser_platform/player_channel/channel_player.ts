@@ -1,4 +1,5 @@
 import type { MediaVolume } from "../../platform/media_volume.ts";
+import type { DataSourceMap, PlayerEvent } from "../../shared/channels/player.ts";
 import { PlatformError } from "../../shared/host_protocol/index.ts";
 import type { MediaEngine } from "../media_engine/media_engine.ts";
 import { MediaError } from "../media_engine/media_error.ts";
@@ -8,7 +9,7 @@ import type { ReadyMedium } from "../media_engine/medium.ts";
 import { canShowInPicture, hearPictureInPicture, leavePictureInPicture } from "../media_engine/picture_in_picture.ts";
 import { createMediaEngine } from "../media_engine/video_element_engine.ts";
 import { EventQueue } from "./event_queue.ts";
-import { type DataSourceMap, mediumOf } from "./medium_of_source.ts";
+import { mediumOf } from "./medium_of_source.ts";
 import { chooseTrack } from "./track_choice.ts";
 
 export type ChannelPlayerOptions = { service: MediaServiceClient; volume: MediaVolume; bufferMs: number };
@@ -35,19 +36,20 @@ export class ChannelPlayer {
       ...options,
       video,
       listener: {
-        buffering: (on) => this.#send(on ? "bufferingStart" : "bufferingEnd"),
-        buffered: (values) => this.#send("bufferingUpdate", { values }),
-        ended: () => this.#send("completed"),
-        playedFromOutside: () => this.#send("play"),
-        pausedFromOutside: () => this.#send("pause"),
-        refused: () => this.#send("sourceAuthFailure"),
+        buffering: (on) => this.#send({ event: on ? "bufferingStart" : "bufferingEnd" }),
+        buffered: (values) => this.#send({ event: "bufferingUpdate", values }),
+        ended: () => this.#send({ event: "completed" }),
+        playedFromOutside: () => this.#send({ event: "play" }),
+        pausedFromOutside: () => this.#send({ event: "pause" }),
+        refused: () => this.#send({ event: "sourceAuthFailure" }),
         failed: (error) => this.#fail(error),
-        subtitles: ({ texts, pictures }) => this.#send("subtitle", { texts, images: pictures.map(({ png }) => png) }),
+        subtitles: ({ texts, pictures }) =>
+          this.#send({ event: "subtitle", texts, images: pictures.map(({ png }) => png) }),
       },
     });
     hearPictureInPicture(video, {
-      started: () => this.#send("pipStart"),
-      stopped: () => this.#send("pipStop"),
+      started: () => this.#send({ event: "pipStart" }),
+      stopped: () => this.#send({ event: "pipStop" }),
     });
   }
 
@@ -63,9 +65,9 @@ export class ChannelPlayer {
       title: source.title,
       author: source.author,
       artwork: source.imageUrl,
-      play: () => this.#send("play"),
-      pause: () => this.#send("pause"),
-      seek: (position) => this.#send("seek", { position }),
+      play: () => this.#send({ event: "play" }),
+      pause: () => this.#send({ event: "pause" }),
+      seek: (position) => this.#send({ event: "seek", position }),
     });
     void this.#announce(this.#engine.load(medium, { startMs: source.initialPosition ?? 0 }));
   }
@@ -78,7 +80,7 @@ export class ChannelPlayer {
   async play(): Promise<void> {
     if (await this.#engine.play()) return;
     // The answer to the call goes first
-    setTimeout(() => this.#send("pause"));
+    setTimeout(() => this.#send({ event: "pause" }));
   }
 
   pause(): void {
@@ -164,7 +166,7 @@ export class ChannelPlayer {
     try {
       const { durationMs, width, height } = await loading;
       if (load !== this.#load) return;
-      this.#send("initialized", { duration: durationMs, width, height });
+      this.#send({ event: "initialized", duration: durationMs, width, height });
     } catch (error) {
       if (load === this.#load && error instanceof MediaError) this.#fail(error);
       return;
@@ -172,15 +174,15 @@ export class ChannelPlayer {
     const shortage = await this.#engine.decoderShortage();
     if (shortage === null) return;
     await new Promise((resolve) => setTimeout(resolve, SHORTAGE_DELAY_MS));
-    if (load === this.#load) this.#send("hardwareDecoderUnsupported", shortage);
+    if (load === this.#load) this.#send({ event: "hardwareDecoderUnsupported", ...shortage });
   }
 
   #fail(error: MediaError): void {
     this.events.sendError(platformErrorOf(error));
   }
 
-  #send(event: string, fields: Readonly<Record<string, unknown>> = {}): void {
-    this.events.send({ event, key: this.#key, ...fields });
+  #send(event: PlayerEvent): void {
+    this.events.send({ ...event, key: this.#key });
   }
 }
 

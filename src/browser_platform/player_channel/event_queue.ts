@@ -1,11 +1,12 @@
+import type { KeyedPlayerEvent } from "../../shared/channels/player.ts";
 import type { PlatformError, StreamListener } from "../../shared/host_protocol/index.ts";
 
 /** Events of one player; what happens before anybody listens waits for the first listener. */
 export class EventQueue {
-  readonly #listeners = new Set<StreamListener>();
-  #waiting: ((listener: StreamListener) => void)[] = [];
+  readonly #listeners = new Set<StreamListener<KeyedPlayerEvent>>();
+  #waiting: ((listener: StreamListener<KeyedPlayerEvent>) => void)[] = [];
 
-  readonly listen = (listener: StreamListener): (() => void) => {
+  readonly listen = (listener: StreamListener<KeyedPlayerEvent>): (() => void) => {
     this.#listeners.add(listener);
     const waiting = this.#waiting;
     this.#waiting = [];
@@ -14,7 +15,7 @@ export class EventQueue {
     return () => this.#listeners.delete(listener);
   };
 
-  send(event: Readonly<Record<string, unknown>>): void {
+  send(event: KeyedPlayerEvent): void {
     this.#tell((listener) => listener.data(event));
   }
 
@@ -22,7 +23,7 @@ export class EventQueue {
     this.#tell((listener) => listener.error?.(error));
   }
 
-  #tell(tell: (listener: StreamListener) => void): void {
+  #tell(tell: (listener: StreamListener<KeyedPlayerEvent>) => void): void {
     if (this.#listeners.size === 0) this.#waiting.push(tell);
     else for (const listener of [...this.#listeners]) tell(listener);
   }

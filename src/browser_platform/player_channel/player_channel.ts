@@ -1,16 +1,21 @@
 import type { LocalChannels } from "../../platform/host_client/index.ts";
 import type { MediaVolume } from "../../platform/media_volume.ts";
 import type { VideoSurfaces } from "../../platform/video_surfaces.ts";
-import { channelNames } from "../../shared/channel_names.ts";
-import { type MethodHandler, PlatformError } from "../../shared/host_protocol/index.ts";
+import type { Handlers } from "../../shared/channels/index.ts";
+import { type PlaybackCalls, videoEventsOf } from "../../shared/channels/player.ts";
+import { PlatformError } from "../../shared/host_protocol/index.ts";
 import type { MediaServiceClient } from "../media_engine/media_service_client.ts";
 import { ChannelPlayer } from "./channel_player.ts";
-import type { DataSourceMap } from "./medium_of_source.ts";
 
-export type PlayerChannelOptions = { channels: LocalChannels; service: MediaServiceClient; volume: MediaVolume };
+export type PlayerChannelOptions = {
+  addEvents: LocalChannels["addPageEvents"];
+  service: MediaServiceClient;
+  volume: MediaVolume;
+};
+export type PlayerChannel = { handlers: Handlers<PlaybackCalls>; videoSurfaces: VideoSurfaces };
 
 /** Answers the playback calls of the player channel, each player with a video element of its own. */
-export function addPlayerChannel({ channels, service, volume }: PlayerChannelOptions): VideoSurfaces {
+export function createPlayerChannel({ addEvents, service, volume }: PlayerChannelOptions): PlayerChannel {
   const players = new Map<number, { player: ChannelPlayer; stopEvents: () => void }>();
   let lastId = 0;
   let waitingRoom: HTMLElement | null = null;
@@ -27,66 +32,55 @@ export function addPlayerChannel({ channels, service, volume }: PlayerChannelOpt
   };
 
   const withPlayer =
-    <A>(action: (player: ChannelPlayer, args: A) => unknown) =>
+    <A, R>(action: (player: ChannelPlayer, args: A) => R) =>
     (args: A & { textureId: number }) => {
       const entry = players.get(args.textureId);
       if (!entry) throw new PlatformError("unknown_texture", `There is no player ${args.textureId}`);
       return action(entry.player, args);
     };
 
-  const handlers = {
+  const handlers: Handlers<PlaybackCalls> = {
     init: () => null,
-    create({ maxBufferMs }: { maxBufferMs: number }) {
+    create({ maxBufferMs }) {
       const textureId = ++lastId;
       const player = new ChannelPlayer({ service, volume, bufferMs: maxBufferMs });
-      const stopEvents = channels.addPageEvents(`${channelNames.player}/videoEvents${textureId}`, player.events.listen);
+      const stopEvents = addEvents(videoEventsOf(textureId), player.events.listen);
       players.set(textureId, { player, stopEvents });
       park(player.video);
       return { textureId };
     },
-    setDataSource: withPlayer<{ dataSource: DataSourceMap }>((player, { dataSource }) =>
-      player.setDataSource(dataSource),
-    ),
+    setDataSource: withPlayer((player, { dataSource }) => player.setDataSource(dataSource)),
     play: withPlayer((player) => player.play()),
     pause: withPlayer((player) => player.pause()),
     // Nothing is ever played in a loop
     setLooping: withPlayer(() => null),
-    setVolume: withPlayer<{ volume: number }>((player, { volume }) => player.setVolume(volume)),
-    setSpeed: withPlayer<{ speed: number }>((player, { speed }) => player.setSpeed(speed)),
-    seekTo: withPlayer<{ location: number }>((player, { location }) => player.seek(location)),
+    setVolume: withPlayer((player, { volume }) => player.setVolume(volume)),
+    setSpeed: withPlayer((player, { speed }) => player.setSpeed(speed)),
+    seekTo: withPlayer((player, { location }) => player.seek(location)),
     position: withPlayer((player) => player.positionMs),
     absolutePosition: withPlayer((player) => player.wallClockMs),
-    setTrackParameters: withPlayer<{ width: number | null; height: number | null; bitrate: number | null }>(
-      (player, { width, height, bitrate }) => player.limitQuality(width, height, bitrate),
-    ),
+    setTrackParameters: withPlayer((player, { width, height, bitrate }) => player.limitQuality(width, height, bitrate)),
     getAudioTracks: withPlayer((player) => player.audioTracks()),
     getSubtitleTracks: withPlayer((player) => player.subtitleTracks()),
-    setAudioTrack: withPlayer<{ name: string | null; index: number | null }>((player, track) =>
-      player.setAudioTrack(track),
-    ),
-    setSubtitleTrack: withPlayer<{ name: string | null; index: number }>((player, track) =>
-      player.setSubtitleTrack(track),
-    ),
-    setSubtitleDelay: withPlayer<{ delay: number }>((player, { delay }) => player.setSubtitleDelay(delay)),
+    setAudioTrack: withPlayer((player, track) => player.setAudioTrack(track)),
+    setSubtitleTrack: withPlayer((player, track) => player.setSubtitleTrack(track)),
+    setSubtitleDelay: withPlayer((player, { delay }) => player.setSubtitleDelay(delay)),
     isPictureInPictureSupported: withPlayer((player) => player.canShowInPicture()),
     enablePictureInPicture: withPlayer((player) => player.showInPicture()),
     // Casting has a channel of its own
     enableCast: withPlayer(() => null),
     disableCast: withPlayer(() => null),
     retrySource: withPlayer((player) => player.retry()),
-    renewDataSource: withPlayer<{ url: string; headers: Record<string, string> | null }>((player, { url, headers }) =>
-      player.renew(url, headers ?? {}),
-    ),
-    async dispose({ textureId }: { textureId: number }) {
+    renewDataSource: withPlayer((player, { url, headers }) => player.renew(url, headers ?? {})),
+    async dispose({ textureId }) {
       const entry = players.get(textureId);
       if (!players.delete(textureId)) return;
       entry!.stopEvents();
       await entry!.player.dispose();
     },
-  } satisfies Record<string, MethodHandler>;
-  channels.addPageChannel(channelNames.player, handlers);
+  };
 
-  return {
+  const videoSurfaces: VideoSurfaces = {
     show(textureId, place) {
       const video = players.get(textureId)?.player.video;
       if (!video) return false;
@@ -96,4 +90,5 @@ export function addPlayerChannel({ channels, service, volume }: PlayerChannelOpt
       };
     },
   };
+  return { handlers, videoSurfaces };
 }

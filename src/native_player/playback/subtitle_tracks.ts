@@ -3,14 +3,12 @@ import { type MediaServiceClient, sourceKind } from "../../browser_platform/medi
 import type { SubtitleChoice } from "../../browser_platform/media_engine/medium.ts";
 import { languageName, sameLanguage } from "../../player/controls/language_names.ts";
 import { type SubtitleStyle, standardStyle } from "../../player/controls/subtitles/subtitle_style.ts";
+import type { AddedSubtitle } from "../../shared/channels/native_player.ts";
 import type { SubtitleCue } from "../../shared/media_service/index.ts";
 import type { NativePlayerLaunch } from "../../shared/native_player.ts";
 import { decodeSubtitleBytes } from "../../shared/subtitles/decode_subtitle_bytes.ts";
 import { parseSubtitles } from "../../shared/subtitles/parse_subtitles.ts";
 import type { Playback } from "./native_playback.ts";
-
-/** Comes with its text, or with the address of it. */
-export type AddedSubtitle = { label: string; language?: string | null; content?: string; uri?: string };
 
 /** One line of the list of subtitles. */
 export type SubtitleTrack = {

@@ -1,4 +1,4 @@
-import { channelNames, PlatformError, platform } from "../../platform/index.ts";
+import { channelNames, type MethodChannel, PlatformError, platform } from "../../platform/index.ts";
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
 import { globalSettings } from "./global_settings.ts";
 
@@ -9,7 +9,10 @@ export interface SafDownloadTarget {
   readonly treeUri: string;
 }
 
-const ask = (method: string, args: unknown) => platform().channel(channelNames.player).invoke(method, args);
+const ask: MethodChannel<typeof channelNames.player>["invoke"] = (method, ...args) =>
+  platform()
+    .channel(channelNames.player)
+    .invoke(method, ...args);
 
 /**
  * The folder for downloads: the requested one, else the one in the settings, else the public one. It is there and may

@@ -1,12 +1,13 @@
+import type { DataSourceMap } from "../../shared/channels/player.ts";
 import { type DataSource, type DataSourceType, dataSourceKey } from "./engine_source.ts";
 
-const notice = ["showNotification", "title", "author", "imageUrl", "notificationChannelName"];
-const start = ["overriddenDuration", "initialPosition"];
-const decoding = ["filterDolbyDecoders", "filterHdrDecoders", "decoderMode", "boostAudioProcessorLevel"];
-const cache = ["useCache", "maxCacheSize", "maxCacheFileSize"];
+const notice = ["showNotification", "title", "author", "imageUrl", "notificationChannelName"] as const;
+const start = ["overriddenDuration", "initialPosition"] as const;
+const decoding = ["filterDolbyDecoders", "filterHdrDecoders", "decoderMode", "boostAudioProcessorLevel"] as const;
+const cache = ["useCache", "maxCacheSize", "maxCacheFileSize"] as const;
 
 /** Which fields of a source cross the channel, in their order. */
-const fields: Record<DataSourceType, readonly string[]> = {
+const fields = {
   network: [
     ...["key", "uri", "formatHint", "headers", "useCache", "skipSsl", "maxCacheSize", "maxCacheFileSize", "cacheKey"],
     ...notice,
@@ -24,13 +25,13 @@ const fields: Record<DataSourceType, readonly string[]> = {
     ...decoding,
   ],
   asset: ["key", "asset", "package", "skipSsl", ...cache, ...notice, ...start, "activityName", ...decoding],
-};
+} as const satisfies Record<DataSourceType, readonly (keyof DataSourceMap)[]>;
 
 /** A source as the player channel carries it. */
-export function dataSourceToMap(source: DataSource): Record<string, unknown> {
+export function dataSourceToMap(source: DataSource): DataSourceMap {
   const { headers, drmHeaders, initialPosition, volumeBoost, nativeViewConfiguration, sourceType } = source;
   const { filterDolbyDecoders, filterHdrDecoders, decoderMode } = nativeViewConfiguration;
-  const values: Record<string, unknown> = {
+  const values: DataSourceMap = {
     ...source,
     ...(sourceType === "network" ? {} : { useCache: false, maxCacheSize: 0, maxCacheFileSize: 0 }),
     key: dataSourceKey(source),
@@ -43,5 +44,5 @@ export function dataSourceToMap(source: DataSource): Record<string, unknown> {
     decoderMode,
     boostAudioProcessorLevel: volumeBoost?.gain ?? 1,
   };
-  return Object.fromEntries(fields[sourceType].map((name) => [name, values[name]]));
+  return Object.fromEntries(fields[sourceType].map((name) => [name, values[name]])) as DataSourceMap;
 }

@@ -1,20 +1,8 @@
 import type { ComponentChild } from "preact";
+import type { AudioTrackMap, SubtitleTrackMap } from "../../shared/channels/player.ts";
 import type { TarvixNetworkBufferingConfiguration } from "../sources/buffering.ts";
 import type { DataSource, TrackParameters } from "./engine_source.ts";
 import type { VideoEvent } from "./video_event.ts";
-
-export interface AudioTrackMap {
-  readonly index: number | null;
-  readonly label: string | null;
-  readonly language: string | null;
-}
-
-export interface SubtitleTrackMap extends AudioTrackMap {
-  readonly codec: string | null;
-  readonly mimeType: string | null;
-  readonly bitmap: boolean;
-  readonly forced: boolean;
-}
 
 export interface VideoEventListener {
   event(event: VideoEvent): void;

@@ -140,11 +140,14 @@ test("an event that can't be read is refused, and the channel goes on; odd answe
   const player = services.device.platform.addPageChannel(channelNames.nativePlayer, {
     minimize: () => answers.minimize,
     renew: () => answers.renew,
-  });
+  } as never);
   const heard = vi.fn();
   const stop = listenToNativePlayer(heard);
-  await expect(player.call("event", { type: "progress", positionMs: "1" })).rejects.toThrow("positionMs");
-  expect([await player.call("event", "no map"), await player.call("event", { type: "ended" })]).toEqual([null, null]);
+  await expect(player.call("event", { type: "progress", positionMs: "1" } as never)).rejects.toThrow("positionMs");
+  expect([await player.call("event", "no map" as never), await player.call("event", { type: "ended" })]).toEqual([
+    null,
+    null,
+  ]);
   expect(heard.mock.calls).toEqual([[{ type: "ended" }]]);
   stop();
 

@@ -1,5 +1,6 @@
 import { platform } from "../../platform/index.ts";
 import { channelNames } from "../../shared/channel_names.ts";
+import type { KeepClearRect } from "../../shared/channels/native_player.ts";
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
 import type { NativePlayerStatus, NativeTorrentStats } from "../../shared/native_player.ts";
 import { launchRequestToMap, type NativePlayerLaunchRequest } from "./launch_request.ts";
@@ -7,9 +8,6 @@ import { decodeNativePlayerEvent, type NativePlayerEvent } from "./native_player
 
 /** What became of a renewed address. */
 export type RenewApply = "applied" | "unchanged" | "unsupported" | "incompatible" | "failed";
-
-/** Left, top, right and bottom, in pixels of the page. */
-export type KeepClearRect = readonly [number, number, number, number];
 
 const listeners = new Set<(event: NativePlayerEvent) => void>();
 let hearing: { platform: ReturnType<typeof platform>; stop: () => void } | null = null;
@@ -48,7 +46,7 @@ export async function showAppOverNativePlayer(): Promise<void> {
 }
 
 export function bringNativePlayerToFront(): void {
-  sendAside("front");
+  ignoreAnswer(channel().invoke("front"));
 }
 
 export async function resumeNativePlayer(): Promise<void> {
@@ -73,15 +71,15 @@ export function sendNativeStatus(
   message: string | null = null,
   detail: string | null = null,
 ): void {
-  sendAside("status", { phase, message, detail });
+  ignoreAnswer(channel().invoke("status", { phase, message, detail }));
 }
 
 export function sendEpisodeSteps(hasPrevious: boolean, hasNext: boolean): void {
-  sendAside("episodeSteps", { hasPrevious, hasNext });
+  ignoreAnswer(channel().invoke("episodeSteps", { hasPrevious, hasNext }));
 }
 
 export function sendTorrentStats(stats: NativeTorrentStats): void {
-  sendAside("torrentStats", stats);
+  ignoreAnswer(channel().invoke("torrentStats", stats));
 }
 
 /** Adds subtitles and selects them: their text, or the address of it. */
@@ -94,11 +92,11 @@ export async function addNativeSubtitle(
 }
 
 export function sendMiniLayout(keepClear: readonly KeepClearRect[]): void {
-  sendAside("miniLayout", { keepClear, bottomInset: null });
+  ignoreAnswer(channel().invoke("miniLayout", { keepClear, bottomInset: null }));
 }
 
 export function sendAdShowing(isShowing: boolean): void {
-  sendAside("adShowing", isShowing);
+  ignoreAnswer(channel().invoke("adShowing", isShowing));
 }
 
 export async function renewNativeSource(uri: string, headers: ReadonlyMap<string, string>): Promise<RenewApply> {
@@ -124,8 +122,6 @@ function publish(map: unknown): null {
 }
 
 /** Nobody waits for these, and nothing depends on them. */
-function sendAside(method: string, args?: unknown): void {
-  void channel()
-    .invoke(method, args)
-    .catch(() => {});
+function ignoreAnswer(answer: Promise<void>): void {
+  void answer.catch(() => {});
 }
