@@ -2,13 +2,14 @@ import { type ReadonlySignal, signal } from "@preact/signals";
 import type { InfoMedia } from "../content_engine/options/info_media.ts";
 import { sourceDisplayLabel } from "../content_engine/options/option_facts.ts";
 import { platform } from "../platform/index.ts";
+import { saveSubtitleStyle } from "../player/memory/subtitle_style.ts";
 import { find } from "../services/registry.ts";
 import { episodeShortLabel, progressItemId, resumePositionOf } from "../shared/items/index.ts";
 import { errorText, log } from "../shared/log.ts";
 import type { ItemBox } from "../shared/messages/index.ts";
 import { pick } from "../ui_kit/index.ts";
 import { type EpisodeSteps, NeighbourEpisodes } from "./episodes/neighbour_episodes.ts";
-import { launchOfOption, saveSubtitleStyle, UnplayableOption, unplayableText } from "./launch_of_option.ts";
+import { launchOfOption, UnplayableOption, unplayableText } from "./launch_of_option.ts";
 import {
   closeNativePlayer,
   expandNativePlayer,
@@ -157,7 +158,7 @@ export class TitlePlayback {
     const watched = this.#watched;
     if (event.type === "progress") watched?.moveTo(event.position, event.duration);
     else if (event.type === "command") this.#obey(event.name, event.index);
-    else if (event.type === "subtitleStyle") saveSubtitleStyle(event);
+    else if (event.type === "subtitleStyle") void saveSubtitleStyle(event.color, event.size);
     else if (event.type === "ended") watched?.save();
     else if (event.type === "closed") {
       watched?.moveTo(event.position, event.duration);
