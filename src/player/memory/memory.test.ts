@@ -8,9 +8,8 @@ import { createDataSource, type TarvixDataSource } from "../sources/data_source.
 import { createSubtitlesSource } from "../subtitles/subtitle_source.ts";
 import { loadAudioSelection, saveAudioSelection } from "./audio_selection.ts";
 import { forgetMediaMemory, mergeMediaMemoryAliases } from "./media_identities.ts";
-import { audioSelectionKey, mediaMemoryKey, progressKey, subtitleSelectionKey } from "./memory_key.ts";
+import { audioSelectionKey, mediaMemoryKey, subtitleSelectionKey } from "./memory_key.ts";
 import { loadPlaybackProgress, savePlaybackProgress } from "./playback_progress.ts";
-import { pruneStoredSelections } from "./stored_records.ts";
 import { loadSubtitleSelection, saveSubtitleSelection } from "./subtitle_selection.ts";
 import { loadSubtitleStyle, saveSubtitleStyle } from "./subtitle_style.ts";
 

@@ -9,22 +9,27 @@ const connectTimeoutMs = 15_000;
 const receiveTimeoutMs = 40_000;
 
 /** The cues of a source in the order of its files; none when one of them can't be had. */
-export async function loadSubtitles(source: TarvixSubtitlesSource): Promise<TarvixSubtitle[]> {
+export async function loadSubtitles(source: TarvixSubtitlesSource): Promise<readonly TarvixSubtitle[]> {
   try {
-    switch (source.type) {
-      case "memory":
-        if (source.content === null) throw new TypeError("There is no text");
-        return parseSubtitles(source.content);
-      case "file":
-        return await loadEach(source, readFile);
-      case "network":
-        return await loadEach(source, (url) => download(url, source.headers));
-      default:
-        return [];
-    }
+    return await readSubtitles(source);
   } catch (error) {
     log(`Failed to read subtitles from ${source.type}: ${errorText(error)}`);
     return [];
+  }
+}
+
+/** Fails when one of the files can't be had. */
+export async function readSubtitles(source: TarvixSubtitlesSource): Promise<readonly TarvixSubtitle[]> {
+  switch (source.type) {
+    case "memory":
+      if (source.content === null) throw new TypeError("There is no text");
+      return parseSubtitles(source.content);
+    case "file":
+      return loadEach(source, readFile);
+    case "network":
+      return loadEach(source, (url) => download(url, source.headers));
+    default:
+      return [];
   }
 }
 
