@@ -1,13 +1,14 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
 import { type MediaServiceClient, sourceKind } from "../../browser_platform/media_engine/media_service_client.ts";
 import type { SubtitleChoice } from "../../browser_platform/media_engine/medium.ts";
-import { languageName, sameLanguage } from "../../player/controls/language_names.ts";
+import { languageName, sameLanguage, trackNames } from "../../player/controls/language_names.ts";
 import { type SubtitleStyle, standardStyle } from "../../player/controls/subtitles/subtitle_style.ts";
 import type { AddedSubtitle } from "../../shared/channels/native_player.ts";
 import type { SubtitleCue } from "../../shared/media_service/index.ts";
 import type { NativePlayerLaunch } from "../../shared/native_player.ts";
 import { decodeSubtitleBytes } from "../../shared/subtitles/decode_subtitle_bytes.ts";
 import { parseSubtitles } from "../../shared/subtitles/parse_subtitles.ts";
+import { pick } from "../../ui_kit/index.ts";
 import type { Playback } from "./native_playback.ts";
 
 /** One line of the list of subtitles. */
@@ -134,10 +135,11 @@ export class SubtitleTracks {
 }
 
 function trackOf({ index, label, language, forced }: SubtitleChoice): SubtitleTrack {
-  const name = languageName(language);
-  const text =
-    label && name && !label.toLowerCase().includes(name.toLowerCase()) ? `${name} · ${label}` : label || name;
-  return { label: `${text || `${index + 1}`}${forced ? " (forced)" : ""}`, language, source: index };
+  const { name, detail } = trackNames(label, language);
+  const isNamed = name && detail?.toLowerCase().includes(name.toLowerCase());
+  const text = (isNamed ? [detail] : [name, detail]).filter(Boolean).join(" · ");
+  const mark = forced ? pick(" (forzados)", " (forced)") : "";
+  return { label: `${text || index + 1}${mark}`, language, source: index };
 }
 
 const limitMs = 30_000;
