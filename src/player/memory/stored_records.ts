@@ -24,10 +24,10 @@ export async function readRecord(key: string | null): Promise<JsonObject | null>
 
 export async function writeRecord(key: string, record: JsonObject): Promise<void> {
   const { preferences } = platform();
-  const before = preferences.keys();
-  await preferences.setString(key, JSON.stringify({ ...record, updatedAtMs: Date.now() }));
+  const text = JSON.stringify({ ...record, updatedAtMs: Date.now() });
+  const [before] = await Promise.all([preferences.keys(), preferences.setString(key, text)]);
   // Playback writes every few seconds: only a new record can be one too many
-  if (!(await before).includes(key)) await pruneStoredSelections();
+  if (!before.includes(key)) await pruneStoredSelections();
 }
 
 /** Forgets what is older than 180 days, and of each kind all but the newest 200 records. */
