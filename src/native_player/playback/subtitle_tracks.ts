@@ -4,7 +4,6 @@ import type { SubtitleChoice } from "../../browser_platform/media_engine/medium.
 import { languageName, sameLanguage, trackNames } from "../../player/controls/language_names.ts";
 import { type SubtitleStyle, standardStyle } from "../../player/controls/subtitles/subtitle_style.ts";
 import type { AddedSubtitle } from "../../shared/channels/native_player.ts";
-import type { SubtitleCue } from "../../shared/media_service/index.ts";
 import type { NativePlayerLaunch } from "../../shared/native_player.ts";
 import { decodeSubtitleBytes } from "../../shared/subtitles/decode_subtitle_bytes.ts";
 import { parseSubtitles } from "../../shared/subtitles/parse_subtitles.ts";
@@ -116,14 +115,7 @@ export class SubtitleTracks {
     this.#playback.showSubtitles(null);
     const text = await this.#read(track.source).catch(() => "");
     if (choice !== this.#choice) return true;
-    const cues = parseSubtitles(text).map(
-      ({ start, end, texts }): SubtitleCue => ({
-        startMs: start,
-        endMs: end,
-        text: texts.join("\n"),
-        pictures: [],
-      }),
-    );
+    const cues = parseSubtitles(text);
     this.#playback.showSubtitles(cues);
     return cues.length > 0;
   }

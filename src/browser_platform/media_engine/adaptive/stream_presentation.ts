@@ -1,9 +1,9 @@
 import type shaka from "shaka-player/dist/shaka-player.compiled-es2021.js";
+import type { CueSource } from "../../../shared/subtitles/cue_source.ts";
 import { elementLoaded } from "../element_loaded.ts";
 import { isRefusal, MediaError, Superseded } from "../media_error.ts";
 import type { AudioChoice, Medium, Quality, QualityLimit, SubtitleChoice } from "../medium.ts";
 import type { OnBroken, Presentation, StreamControls } from "../presentation.ts";
-import type { CueSource } from "../subtitles/cue_source.ts";
 import { readClearKeys } from "./clear_keys.ts";
 import { relayRequests, type StreamRequests } from "./relayed_requests.ts";
 import { errorOfStream } from "./stream_error.ts";

@@ -1,7 +1,7 @@
 import { useSignal } from "@preact/signals";
 import { useLayoutEffect, useMemo, useRef } from "preact/hooks";
-import type { ShownSubtitles } from "../../../browser_platform/media_engine/medium.ts";
 import type { SubtitlePicture } from "../../../shared/media_service/index.ts";
+import type { ShownSubtitles } from "../../../shared/subtitles/subtitle_clock.ts";
 import type { VideoScale } from "../../../shared/video_scale.ts";
 import { cssColor } from "./css_color.ts";
 import { subtitleMarkup } from "./subtitle_markup.tsx";
