@@ -4,6 +4,7 @@ import type { Platform } from "../platform/platform.ts";
 import { channelNames } from "../shared/channel_names.ts";
 import type { CoreFrame } from "../shared/host_protocol/index.ts";
 import { pick, showDialog } from "../ui_kit/index.ts";
+import { createBackgroundWork } from "./background/background.ts";
 import { createBrowserHistory } from "./browser_history.ts";
 import { connectToHost, type HostConnection } from "./connection.ts";
 import { createDeviceFileHandlers } from "./device_files.ts";
@@ -54,6 +55,7 @@ async function createPagePlatform(link: HostLink, leave: () => void): Promise<Pa
     ...services,
     mediaService,
     videoSurfaces,
+    background: createBackgroundWork(),
     device: { ...services.device, locale: navigator.language, userAgent: navigator.userAgent },
     lifecycle: createPageLifecycle(peer, leave),
     window: createWindowControls(),

@@ -1,5 +1,6 @@
 export { channelNames } from "../shared/channel_names.ts";
 export { MissingMethodError, PlatformError } from "../shared/host_protocol/index.ts";
+export * from "./background.ts";
 export * from "./device.ts";
 export * from "./files.ts";
 export * from "./history.ts";

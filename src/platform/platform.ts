@@ -7,6 +7,7 @@ import type {
   PlatformEvents,
 } from "../shared/channels/index.ts";
 import type { StreamListener } from "../shared/host_protocol/index.ts";
+import type { BackgroundWork } from "./background.ts";
 import type { Device, PackageInformation } from "./device.ts";
 import type { Directories, FileService } from "./files.ts";
 import type { PageHistory } from "./history.ts";
@@ -39,6 +40,7 @@ export interface Platform {
   readonly history: PageHistory;
   readonly mediaVolume: MediaVolume;
   readonly videoSurfaces: VideoSurfaces;
+  readonly background: BackgroundWork;
   readonly sharing: Sharing;
   readonly permissions: Permissions;
   readonly localNotifications: LocalNotifications;

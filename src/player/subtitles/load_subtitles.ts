@@ -2,11 +2,8 @@ import { platform } from "../../platform/index.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { decodeSubtitleBytes } from "../../shared/subtitles/decode_subtitle_bytes.ts";
 import { parseSubtitles, type TarvixSubtitle } from "../../shared/subtitles/parse_subtitles.ts";
+import { downloadSubtitle } from "./download_subtitle.ts";
 import type { TarvixSubtitlesSource } from "./subtitle_source.ts";
-
-const largestFile = 32 * 1024 * 1024;
-const connectTimeoutMs = 15_000;
-const receiveTimeoutMs = 40_000;
 
 /** The cues of a source in the order of its files; none when one of them can't be had. */
 export async function loadSubtitles(source: TarvixSubtitlesSource): Promise<readonly TarvixSubtitle[]> {
@@ -27,7 +24,10 @@ export async function readSubtitles(source: TarvixSubtitlesSource): Promise<read
     case "file":
       return loadEach(source, readFile);
     case "network":
-      return loadEach(source, (url) => download(url, source.headers));
+      return loadEach(source, async (url) => {
+        const { bytes } = await downloadSubtitle(url, Object.fromEntries(source.headers ?? []));
+        return bytes;
+      });
     default:
       return [];
   }
@@ -49,19 +49,4 @@ async function readFile(path: string): Promise<Uint8Array | null> {
   if ((await files.status(path)) !== null) return files.read(path);
   log(`${path} doesn't exist!`);
   return null;
-}
-
-async function download(url: string, headers: ReadonlyMap<string, string> | null): Promise<Uint8Array> {
-  const answer = await platform()
-    .createHttpClient()
-    .request({
-      url,
-      headers: Object.fromEntries(headers ?? []),
-      connectTimeoutMs,
-      receiveTimeoutMs,
-      maxBytes: largestFile,
-    });
-  if (answer.status >= 200 && answer.status <= 299) return answer.bytes();
-  await answer.body.cancel();
-  throw new Error(`Subtitle download failed (HTTP ${answer.status})`);
 }

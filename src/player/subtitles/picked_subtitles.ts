@@ -1,9 +1,7 @@
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
+import { largestSubtitle } from "../../shared/subtitles/files/subtitle_file_names.ts";
 import { preferSubtitlesMatchingVideo } from "./match_video.ts";
 import { compareByName, memorySubtitleSourceFromBytes, type TarvixSubtitlesSource } from "./subtitle_source.ts";
-
-/** In bytes. */
-export const largestSubtitle = 10 * 1024 * 1024;
 
 /** The subtitle files that came with a video, the one that belongs to it as the default; what can't be used is left out. */
 export function subtitleSourcesFromPickedFiles(
