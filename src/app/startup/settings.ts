@@ -1,5 +1,6 @@
 import { setOutsideServices } from "../../details/sections/outside_addresses.ts";
 import { channelNames, platform } from "../../platform/index.ts";
+import { put } from "../../services/registry.ts";
 import { setExternalLinkHosts, setTmdbImageBaseUrl } from "../../shared/items/index.ts";
 import { setExtraTorrentSiteIds } from "../../shared/items/item_providers.ts";
 
@@ -17,5 +18,6 @@ export async function readSettings(): Promise<void> {
     videoSite: settings.videoSiteUrl,
     videoPictures: settings.videoPictureUrl,
   });
+  put("translationService", settings.translationUrl);
   setExtraTorrentSiteIds(settings.extraTorrentSiteIds);
 }
