@@ -16,6 +16,7 @@ import type {
   TarvixTorrentPeerStats,
   TarvixTorrentProgress,
 } from "../torrent/torrent_status.ts";
+import type { PlaybackPlace } from "../torrent/torrent_streams.ts";
 import type { VideoController } from "../video/video_controller.ts";
 import type { VideoValue } from "../video/video_value.ts";
 import { Broadcast } from "./broadcast.ts";
@@ -170,6 +171,12 @@ export class ControllerState {
 
   isCurrent(generation: number): boolean {
     return !this.isDisposed && generation === this.#sourceGeneration;
+  }
+
+  /** Where the film is, or was when it broke off. */
+  get place(): PlaybackPlace {
+    const value = this.videoController.peek()?.value.peek();
+    return { position: value?.position || this.lastPosition, duration: value?.duration ?? null };
   }
 
   /** For what can't be done without an engine's player. */
