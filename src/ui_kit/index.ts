@@ -59,6 +59,9 @@ export { AppImage, type AppImageProps, pictureSide } from "./pictures/app_image.
 export { countryFlag } from "./pictures/country_flag.tsx";
 export { type ImageSource, NativeImageRequester } from "./pictures/native_image_requester.ts";
 export { pictureCache } from "./pictures/picture_cache.ts";
+export { cssColor } from "./subtitles/css_color.ts";
+export { SubtitleLayer } from "./subtitles/subtitle_layer.tsx";
+export { type SubtitleStyle, standardStyle } from "./subtitles/subtitle_style.ts";
 export * from "./texts/app_localizations.ts";
 export { type DatePattern, formatDate } from "./texts/dates.ts";
 export type { AppTheme, ThemePair } from "./theme/app_theme.ts";

@@ -2,12 +2,11 @@ import { type ReadonlySignal, signal } from "@preact/signals";
 import { type MediaServiceClient, sourceKind } from "../../browser_platform/media_engine/media_service_client.ts";
 import type { SubtitleChoice } from "../../browser_platform/media_engine/medium.ts";
 import { languageName, sameLanguage, trackNames } from "../../player/controls/language_names.ts";
-import { type SubtitleStyle, standardStyle } from "../../player/controls/subtitles/subtitle_style.ts";
 import type { AddedSubtitle } from "../../shared/channels/native_player.ts";
 import type { NativePlayerLaunch } from "../../shared/native_player.ts";
 import { decodeSubtitleBytes } from "../../shared/subtitles/decode_subtitle_bytes.ts";
 import { parseSubtitles } from "../../shared/subtitles/parse_subtitles.ts";
-import { pick } from "../../ui_kit/index.ts";
+import { pick, type SubtitleStyle, standardStyle } from "../../ui_kit/index.ts";
 import type { Playback } from "./native_playback.ts";
 
 /** One line of the list of subtitles. */

@@ -1,7 +1,7 @@
 import { type ReadonlySignal, useComputed, useSignal } from "@preact/signals";
 import { useEffect } from "preact/hooks";
+import { SubtitleLayer } from "../../../ui_kit/index.ts";
 import type { TarvixConfiguration, TarvixEvent, VideoFit } from "../../configuration/player_configuration.ts";
-import { SubtitleLayer } from "../../controls/subtitles/subtitle_layer.tsx";
 import { freshVideoValue } from "../../video/video_value.ts";
 import type { TarvixSubtitlesSource } from "../subtitle_source.ts";
 import { picturesAtBottom } from "./png_pictures.ts";

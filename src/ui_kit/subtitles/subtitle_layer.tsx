@@ -1,11 +1,12 @@
 import { useSignal } from "@preact/signals";
 import { useLayoutEffect, useMemo, useRef } from "preact/hooks";
-import type { SubtitlePicture } from "../../../shared/media_service/index.ts";
-import type { ShownSubtitles } from "../../../shared/subtitles/subtitle_clock.ts";
-import type { VideoScale } from "../../../shared/video_scale.ts";
+import type { SubtitlePicture } from "../../shared/media_service/index.ts";
+import type { ShownSubtitles } from "../../shared/subtitles/subtitle_clock.ts";
+import type { VideoScale } from "../../shared/video_scale.ts";
 import { cssColor } from "./css_color.ts";
 import { subtitleMarkup } from "./subtitle_markup.tsx";
 import { type SubtitleStyle, standardStyle } from "./subtitle_style.ts";
+import "./subtitle_layer.css";
 
 type Size = { width: number; height: number };
 
