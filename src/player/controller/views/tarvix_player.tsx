@@ -23,9 +23,9 @@ export function TarvixPlayer({ controls }: TarvixPlayerProps) {
   const { configuration } = controller;
   useEffect(() => controller.showView(), [controller]);
   return (
-    <div class="tarvix-player" data-full-screen={isFullScreen.value || undefined}>
+    <div class="tarvix-player">
       {dataSource.value && (
-        <>
+        <div class="tarvix-player__layers" data-full-screen={isFullScreen.value || undefined}>
           <VideoPicture
             key={videoController.value?.textureId}
             controller={controller}
@@ -36,7 +36,7 @@ export function TarvixPlayer({ controls }: TarvixPlayerProps) {
           {videoController.value && controller.controlsConfiguration.showControls && controls}
           <HardwareNotice controller={controller} />
           <TorrentStart controller={controller} />
-        </>
+        </div>
       )}
     </div>
   );
