@@ -65,7 +65,9 @@ function styleChanged(state: ControllerState): void {
 
 function saveStyle(state: ControllerState): void {
   state.subtitleStyleSaveTimer = undefined;
-  void saveSubtitleStyle(state.subtitleFontColor.peek(), state.subtitleFontSize.peek());
+  saveSubtitleStyle(state.subtitleFontColor.peek(), state.subtitleFontSize.peek()).catch((error) =>
+    log(`Unable to store the look of the subtitles: ${errorText(error)}`),
+  );
 }
 
 /** One engine draws subtitles itself, and takes their look only when it starts. */

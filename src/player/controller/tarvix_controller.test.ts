@@ -3,6 +3,12 @@ import type { AddressInfo } from "node:net";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { loadPlaybackProgress } from "../memory/playback_progress.ts";
 import type { TarvixDataSource } from "../sources/data_source.ts";
+import {
+  pauseAllControllers,
+  registerController,
+  routeControllerOf,
+  unregisterController,
+} from "./controller_registry.ts";
 import type { TarvixController } from "./tarvix_controller.ts";
 import { createTestPlayer, film } from "./testing/test_player.ts";
 
@@ -133,11 +139,11 @@ test("a failure is told once; after a retry the film goes on where it broke off,
 });
 
 test("a film that couldn't be opened still begins where it should have", async () => {
-  player.engine.fates.set("a.mp4", "fails");
+  player.engine.isBroken = true;
   const { controller, events } = player.open(a, { autoPlay: false, restoreProgress: false, startAt: 7000 });
   await vi.waitFor(() => expect(events).toContain("exception"));
   await vi.waitFor(() => expect(controller.state.isPreparing.value).toBe(false));
-  player.engine.fates.clear();
+  player.engine.isBroken = false;
   await controller.retryCurrentSource();
   expect(player.engine.sources.map(({ initialPosition }) => initialPosition)).toEqual([7000, 7000]);
   expect(controller.isPlaying).toBe(false);
@@ -169,4 +175,44 @@ test("a source in memory plays from a file that goes with the player", async () 
   expect(await status()).toMatchObject({ size: 1 });
   controller.dispose();
   await vi.waitFor(async () => expect(await status()).toBeNull());
+});
+
+test("the engine and the look of the subtitles are those of the last time", async () => {
+  const { preferences } = player.platform;
+  await preferences.setString("tarvix5.playback.engine", "mediaKit");
+  await preferences.setDouble("tarvix5.subtitles.font_size", 60);
+  const { controller } = player.open(a);
+  await playing(controller);
+  expect(controller.state.subtitleFontSize.value).toBe(48);
+  expect(await preferences.getString("tarvix5.playback.engine")).toBe("media3");
+  controller.setSubtitleFontSize(20);
+  controller.dispose();
+  await vi.waitFor(async () => expect(await preferences.getDouble("tarvix5.subtitles.font_size")).toBe(20));
+});
+
+test("picture in picture takes the controls away and gives them back", async () => {
+  const { controller, events } = player.open(a);
+  await playing(controller);
+  const shown = () => [controller.state.isFullScreen.value, controller.state.controlsEnabled.value];
+  await controller.enablePictureInPicture();
+  player.engine.tell("pipStart");
+  expect(shown()).toEqual([true, false]);
+  player.engine.tell("pipStop");
+  expect(shown()).toEqual([false, true]);
+  expect(events.filter((type) => type.startsWith("pip"))).toEqual(["pipStart", "pipStop"]);
+});
+
+test("each page finds its own players, and all of them can be paused", async () => {
+  const [first, second] = [player.open(a).controller, player.open(a).controller];
+  await Promise.all([playing(first), playing(second)]);
+  const [page, otherPage] = [{}, {}];
+  registerController(page, first);
+  registerController(page, second);
+  expect([routeControllerOf(page), routeControllerOf(otherPage)]).toEqual([first, null]);
+  registerController(otherPage, first);
+  expect([routeControllerOf(page), routeControllerOf(otherPage)]).toEqual([second, first]);
+  await pauseAllControllers();
+  expect([first.isPlaying, second.isPlaying]).toEqual([false, false]);
+  for (const controller of [first, second]) unregisterController(controller);
+  expect(routeControllerOf(page)).toBeNull();
 });

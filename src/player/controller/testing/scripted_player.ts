@@ -12,10 +12,11 @@ export class ScriptedPlayer {
   audioTracks: AudioTrackMap[] = [];
   durationMs = 2 * 60 * 60_000;
   positionMs = 0;
-  /** What happens to a source that contains one of these words. */
-  readonly fates = new Map<string, "neverReady" | "fails">();
-  #listener: StreamListener | null = null;
+  /** Every source fails. */
+  isBroken = false;
+  readonly #listeners = new Map<number, StreamListener>();
   #lastId = 0;
+  #textureId = 0;
 
   constructor(platform: LocalChannels) {
     const note = (method: string, name?: string) => (args: Record<string, unknown>) => {
@@ -27,12 +28,13 @@ export class ScriptedPlayer {
       create: () => {
         const textureId = ++this.#lastId;
         platform.addPageEvents(videoEventsOf(textureId), (listener) => {
-          this.#listener = listener as StreamListener;
+          this.#listeners.set(textureId, listener as StreamListener);
           return () => {};
         });
         return { textureId };
       },
-      setDataSource: ({ dataSource }: { dataSource: DataSourceMap }) => this.#open(dataSource),
+      setDataSource: ({ textureId, dataSource }: { textureId: number; dataSource: DataSourceMap }) =>
+        this.#open(textureId, dataSource),
       play: note("play"),
       pause: note("pause"),
       setLooping: () => null,
@@ -59,22 +61,26 @@ export class ScriptedPlayer {
     } as never);
   }
 
-  /** An event of the present source. */
+  /** An event of the source that was opened last. */
   tell(event: string, fields: Readonly<Record<string, unknown>> = {}): void {
-    this.#listener!.data({ event, key: this.sources.at(-1)!.key, ...fields });
+    this.#latest.data({ event, key: this.sources.at(-1)!.key, ...fields });
   }
 
   fail(message: string): void {
-    this.#listener!.error?.(new PlatformError("failed", message));
+    this.#latest.error?.(new PlatformError("failed", message));
   }
 
-  #open(source: DataSourceMap): null {
+  get #latest(): StreamListener {
+    return this.#listeners.get(this.#textureId)!;
+  }
+
+  #open(textureId: number, source: DataSourceMap): null {
     this.calls.push(`setDataSource ${source.uri}`);
     this.sources.push(source);
+    this.#textureId = textureId;
     this.positionMs = source.initialPosition ?? 0;
-    const fate = [...this.fates].find(([word]) => source.uri!.includes(word))?.[1];
-    if (fate === "fails") queueMicrotask(() => this.fail("unplayable"));
-    else if (!fate) queueMicrotask(() => this.tell("initialized", { duration: this.durationMs, width: 16, height: 9 }));
+    const ready = { event: "initialized", key: source.key, duration: this.durationMs, width: 16, height: 9 };
+    queueMicrotask(() => (this.isBroken ? this.fail("unplayable") : this.#listeners.get(textureId)!.data(ready)));
     return null;
   }
 }
