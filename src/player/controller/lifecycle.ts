@@ -2,11 +2,11 @@ import type { LifecycleState } from "../../platform/lifecycle.ts";
 import { persistPlaybackProgress } from "../memory/playback_progress.ts";
 import { setCastMode } from "./cast_mode.ts";
 import type { ControllerState } from "./controller_state.ts";
-import { play } from "./transport.ts";
+import { play, playsInBackground } from "./transport.ts";
 
 export async function onAppLifecycleChanged(state: ControllerState, next: LifecycleState): Promise<void> {
   if (next !== "resumed") void persistPlaybackProgress(state, true);
-  if (playsInBackground(state)) return;
+  if (next !== "resumed" && playsInBackground(state)) return;
   state.lifecycleState = next;
   if (next === "resumed" && state.resumeWhenPossible && state.isPlayerVisible) await play(state);
   if (next === "paused") await interrupt(state);
@@ -23,11 +23,6 @@ export async function onPlayerVisibilityChanged(state: ControllerState, visibleF
   const resumes = state.resumeWhenPossible;
   state.resumeWhenPossible = null;
   if (resumes) await play(state);
-}
-
-/** With a notice of its own, playback goes on unseen. */
-export function playsInBackground(state: ControllerState): boolean {
-  return state.dataSource.peek()?.notificationConfiguration.showNotification ?? false;
 }
 
 /** Playback is still wanted. */

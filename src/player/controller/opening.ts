@@ -78,7 +78,10 @@ async function open(
   if (!isCurrent()) return;
 
   takeOver(state, source, options, joinedStream !== null);
-  const [start, savedAudio] = await Promise.all([findStart(state, source, options), findSavedAudio(state, source)]);
+  const [start, savedAudio] = await Promise.all([
+    findStart(state, source, options),
+    state.configuration.restoreAudio ? loadAudioSelection(source) : null,
+  ]);
   if (!isCurrent()) return;
   state.start = start;
   if (!options.keepSelections) state.pendingAudioSelection = savedAudio;
@@ -151,9 +154,14 @@ async function withFolderOfQueuedTorrent(source: TarvixDataSource): Promise<Tarv
 async function joinTorrentSession(source: TarvixDataSource): Promise<string | null> {
   const streams = torrentStreams();
   if (!streams) return null;
-  const address = isTorrent(source) ? await streams.joinTorrentStream(source.url, source.torrentConfiguration) : null;
-  if (address === null) await streams.stopTorrentSession();
-  return address;
+  try {
+    const address = isTorrent(source) && (await streams.joinTorrentStream(source.url, source.torrentConfiguration));
+    if (address) return address;
+  } catch (error) {
+    log(`The torrent that was starting has failed: ${errorText(error)}`);
+  }
+  await streams.stopTorrentSession();
+  return null;
 }
 
 /** From here on the controller speaks of the new source. */
@@ -168,7 +176,6 @@ function takeOver(
   state.templateSource = preferTorrentSource(state.templateSource, source);
   state.dataSource.value = source;
 
-  state.hasPlayed.value = false;
   state.initializedPosted.value = false;
   state.lastPosition = null;
   state.lastErrorKey = null;
@@ -180,6 +187,7 @@ function takeOver(
     state.torrentPeerStats.value = null;
   }
   if (!keepSelections) {
+    state.hasPlayed.value = false;
     state.videoTracks.value = [];
     state.qualityTracks.value = [];
     state.selectedVideoTrack.value = null;
@@ -208,10 +216,6 @@ async function findStart(
     plays: playAfterSetup || (autoPlay && !keepSelections),
     speed,
   };
-}
-
-async function findSavedAudio(state: ControllerState, source: TarvixDataSource) {
-  return state.configuration.restoreAudio ? loadAudioSelection(source) : null;
 }
 
 function offerTorrentSubtitles(state: ControllerState): void {

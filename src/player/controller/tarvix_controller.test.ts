@@ -113,6 +113,10 @@ test("behind the application a film with a notice plays on; one without waits", 
   expect(controller.isPlaying).toBe(false);
   await controller.onAppLifecycleChanged("resumed");
   expect(controller.isPlaying).toBe(true);
+
+  await controller.onAppLifecycleChanged("paused");
+  await controller.setupDataSource({ ...a, notificationConfiguration });
+  expect(controller.isPlaying).toBe(true);
 });
 
 test("a failure is told once; after a retry the film goes on where it broke off, as fast as before", async () => {

@@ -13,9 +13,10 @@ import {
 import { type PlaybackPlace, torrentQueue, torrentStreams } from "../torrent/torrent_streams.ts";
 import { addSubtitleSource } from "../tracks/subtitle_choice.ts";
 import type { ControllerState } from "./controller_state.ts";
-import { afterSourceOpened, describeMatch, loadCompletedFile } from "./loading.ts";
+import { afterSourceOpened } from "./loading.ts";
 import { restoreSelections } from "./selections.ts";
 import { onTorrentDownload, onTorrentPeerStats } from "./torrent_events.ts";
+import { describeMatch, loadCompletedFile } from "./torrent_loading.ts";
 
 /** Follows the torrent engine until the answered function is called. */
 export function followTorrentSession(state: ControllerState): () => void {

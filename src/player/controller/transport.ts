@@ -1,11 +1,16 @@
 import { isTorrent } from "../sources/data_source.ts";
 import type { ControllerState } from "./controller_state.ts";
 
+/** With a notice of its own, playback goes on unseen. */
+export function playsInBackground(state: ControllerState): boolean {
+  return state.dataSource.peek()?.notificationConfiguration.showNotification ?? false;
+}
+
 /** Remembered, but not done, while the application is in the background. */
 export async function play(state: ControllerState): Promise<void> {
   const videoController = state.requireVideoController();
   state.playbackWanted = true;
-  if (state.lifecycleState !== "resumed") return;
+  if (state.lifecycleState !== "resumed" && !playsInBackground(state)) return;
   const generation = state.sourceGeneration;
   await videoController.play();
   if (!state.isCurrent(generation)) return;
