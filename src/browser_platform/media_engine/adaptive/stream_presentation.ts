@@ -112,11 +112,12 @@ export class StreamPresentation implements Presentation, StreamControls {
     const [maxWidth, maxHeight, maxBandwidth] = [width, height, bitrate].map(
       (limit) => limit || Number.POSITIVE_INFINITY,
     );
-    player.configure({ abr: { restrictions: { maxWidth, maxHeight, maxBandwidth } } });
     const allowed = (track: shaka.extern.Track) =>
       (track.width ?? 0) <= maxWidth! && (track.height ?? 0) <= maxHeight! && track.bandwidth <= maxBandwidth!;
     const tracks = this.#renditions();
     const playing = tracks.find(({ active }) => active);
+    // From here on another rendition may count as the one that plays, though the buffer holds the one before
+    player.configure({ abr: { restrictions: { maxWidth, maxHeight, maxBandwidth } } });
     const best = tracks.filter(allowed).sort((a, b) => b.bandwidth - a.bandwidth)[0];
     // What is buffered is too good: without this it would be a minute until the limit shows
     if (playing && best && !allowed(playing)) this.#select(best, KEPT_SECONDS);
