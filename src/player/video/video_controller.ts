@@ -47,7 +47,7 @@ export class VideoController {
   readonly #listeners = new Set<(event: VideoEvent) => void>();
   /** Null after a failure, so that the next source tries again. */
   #creation: Promise<number> | null = null;
-  #textureId: number | null = null;
+  readonly #textureId = signal<number | null>(null);
   #stopEvents = () => {};
   #isDisposed = false;
   #generation = 0;
@@ -55,6 +55,7 @@ export class VideoController {
   #key: string | null = null;
   /** Open from a new source until it is ready, fails or is overtaken. */
   #initialisation: PromiseWithResolvers<boolean> | null = null;
+  #startPosition = 0;
   readonly #seekHold = new SeekHold();
   #ticking: ReturnType<typeof setInterval> | undefined;
   #seekRefresh: ReturnType<typeof setTimeout> | undefined;
@@ -79,7 +80,7 @@ export class VideoController {
 
   /** Null until the player is there. */
   get textureId(): number | null {
-    return this.#textureId;
+    return this.#textureId.value;
   }
 
   get platform(): VideoPlatform {
@@ -98,6 +99,7 @@ export class VideoController {
     this.forgetSource();
     const generation = this.#generation;
     this.#key = dataSourceKey(source);
+    this.#startPosition = source.liveStream ? 0 : (source.initialPosition ?? 0);
     const initialisation = Promise.withResolvers<boolean>();
     initialisation.promise.catch(() => {});
     this.#initialisation = initialisation;
@@ -145,12 +147,12 @@ export class VideoController {
     const { duration, position: present, isPlaying } = this.#value.value;
     const isBackFromEnd = !!duration && present >= duration && position < duration;
     const shouldPlay = isBackFromEnd || (resume ?? isPlaying);
-    if (this.#isDisposed || this.#textureId === null) return;
+    if (this.#isDisposed || this.textureId === null) return;
     const generation = this.#generation;
     const target = Math.max(0, duration ? Math.min(position, duration) : position);
     this.#seekHold.begin(target);
     this.#update({ position: target });
-    await this.#platform.seekTo(this.#textureId, target);
+    await this.#platform.seekTo(this.textureId, target);
     if (generation !== this.#generation) return;
     clearTimeout(this.#seekRefresh);
     this.#seekRefresh = setTimeout(() => this.#run(this.#refreshAfterSeek(generation)), seekRefreshMs);
@@ -160,12 +162,12 @@ export class VideoController {
   /** Null once the controller has ended without a source. */
   async position(): Promise<number | null> {
     if (this.#isDisposed && this.#value.value.duration === null) return null;
-    return this.#textureId === null ? 0 : this.#platform.getPosition(this.#textureId);
+    return this.textureId === null ? 0 : this.#platform.getPosition(this.textureId);
   }
 
   async absolutePosition(): Promise<Date | null> {
     if (this.#isDisposed && this.#value.value.duration === null) return null;
-    return this.#textureId === null ? null : this.#platform.getAbsolutePosition(this.#textureId);
+    return this.textureId === null ? null : this.#platform.getAbsolutePosition(this.textureId);
   }
 
   async setVolume(volume: number): Promise<void> {
@@ -229,7 +231,7 @@ export class VideoController {
     if (this.#platform === sharedPlatform) await initShared();
     const textureId = await this.#platform.create(this.bufferingConfiguration);
     if (textureId === null) throw new PlatformError("no_player", "The platform gave no player");
-    this.#textureId = textureId;
+    this.#textureId.value = textureId;
     if (this.#isDisposed) return textureId;
     await this.setLooping();
     await this.setVolume(this.#value.value.volume);
@@ -257,6 +259,8 @@ export class VideoController {
     this.#update(changeOfValue(event));
     switch (event.eventType) {
       case "initialized":
+        // One that doesn't play yet is never asked where it is
+        if (this.#initialisation) this.#update({ position: this.#value.value.position || this.#startPosition });
         this.#initialisation?.resolve(true);
         this.#initialisation = null;
         this.#run(this.#applyPlaying());
@@ -292,7 +296,7 @@ export class VideoController {
   }
 
   async #applyPlaying(): Promise<void> {
-    const textureId = this.#textureId;
+    const textureId = this.textureId;
     if (this.#isDisposed || textureId === null) return;
     clearInterval(this.#ticking);
     if (!this.#value.value.isPlaying) return this.#platform.pause(textureId);
@@ -319,7 +323,7 @@ export class VideoController {
   }
 
   async #send(action: (textureId: number) => Promise<void>): Promise<void> {
-    if (this.#textureId !== null && !this.#isDisposed) await action(this.#textureId);
+    if (this.textureId !== null && !this.#isDisposed) await action(this.textureId);
   }
 
   /** Work that nobody waits for. */
