@@ -49,6 +49,29 @@ test("a stream has picture and sound, and the second sound that is chosen comes 
   expect((await watch(stream)).pitch).toBeGreaterThan(first.pitch * 1.2);
 });
 
+test("a film that another engine takes over goes on in its place, with its sound and its subtitles", async () => {
+  const first = await watch(`${sample}/media/films/bahia.mkv`);
+  const { start, position, heard } = await page.evaluate(async () => {
+    const { controller } = watching;
+    await controller.seekTo(40_000);
+    await watching.chooseTracks(1);
+    await watching.perceive(1);
+    const start = controller.displayValue.value.position;
+    await controller.switchEngine("vlc", true);
+    const { position } = controller.displayValue.value;
+    watching.countFrames();
+    await watching.perceive(1);
+    return { start, position, heard: await watching.perceive(2) };
+  });
+  expect(start).toBeGreaterThan(40_000);
+  expect(Math.abs(position - start)).toBeLessThan(1500);
+  expect(heard).toMatchObject(moving);
+  // The sample's English sound is the higher one
+  expect(heard.pitch).toBeGreaterThan(first.pitch * 1.2);
+  // This engine draws the lines in its own view
+  await page.locator(".video-picture").getByText("Nobody is in a hurry here.").waitFor();
+});
+
 test("an address that runs out in mid-play is told; with a new one the film goes on", async () => {
   const answer = await fetch(`${sample}/media/expiring/address?clip=viaje&seconds=3`);
   const { url } = (await answer.json()) as { url: string };

@@ -15,6 +15,7 @@ import { createLocalNotifications, createPushMessaging } from "./notifications.t
 import { createPermissions } from "./permissions.ts";
 import { createPlayerChannel } from "./player_channel/player_channel.ts";
 import { createSharing } from "./sharing.ts";
+import { createVlcChannel } from "./vlc_player/vlc_channel.ts";
 import { createWindowControls, setCutoutCovered } from "./window_controls.ts";
 
 /** The platform in a browser; `addPageChannel` adds platform code that runs in the page, such as the player's. */
@@ -46,6 +47,8 @@ async function createPagePlatform(link: HostLink, leave: () => void): Promise<Pa
     ...createDeviceFileHandlers(peer),
     setDisplayCutoutMode: ({ fullscreen }) => setCutoutCovered(fullscreen),
   });
+  const vlc = createVlcChannel({ addEvents, service: mediaService, volume });
+  services.addPageChannel(channelNames.vlcPlayer, vlc.handlers);
   services.addPageChannel(channelNames.nativeUtilities, {
     changeDisplayCutout: ({ modeCutout }) => setCutoutCovered(modeCutout === "shortEdges"),
   });
@@ -55,6 +58,7 @@ async function createPagePlatform(link: HostLink, leave: () => void): Promise<Pa
     ...services,
     mediaService,
     videoSurfaces,
+    playerViews: vlc.playerViews,
     background: createBackgroundWork(),
     device: { ...services.device, locale: navigator.language, userAgent: navigator.userAgent },
     lifecycle: createPageLifecycle(peer, leave),

@@ -11,6 +11,7 @@ export * from "./native_core.ts";
 export * from "./notifications.ts";
 export * from "./permissions.ts";
 export * from "./platform.ts";
+export * from "./player_views.ts";
 export * from "./preferences.ts";
 export * from "./sharing.ts";
 export * from "./video_surfaces.ts";

@@ -17,6 +17,7 @@ import type { MediaVolume } from "./media_volume.ts";
 import type { CoreLibrary } from "./native_core.ts";
 import type { LocalNotifications, PushMessaging } from "./notifications.ts";
 import type { Permissions } from "./permissions.ts";
+import type { PlayerViews } from "./player_views.ts";
 import type { Preferences } from "./preferences.ts";
 import type { Sharing } from "./sharing.ts";
 import type { VideoSurfaces } from "./video_surfaces.ts";
@@ -40,6 +41,7 @@ export interface Platform {
   readonly history: PageHistory;
   readonly mediaVolume: MediaVolume;
   readonly videoSurfaces: VideoSurfaces;
+  readonly playerViews: PlayerViews;
   readonly background: BackgroundWork;
   readonly sharing: Sharing;
   readonly permissions: Permissions;

@@ -5,6 +5,8 @@ import { TarvixControllerProvider } from "../../src/player/controller/views/cont
 import { TarvixPlayer } from "../../src/player/controller/views/tarvix_player.tsx";
 import { defaultBuffering } from "../../src/player/sources/buffering.ts";
 import { createDataSource, type TarvixDataSource } from "../../src/player/sources/data_source.ts";
+import { audioTracksFromMaps } from "../../src/player/tracks/audio_matching.ts";
+import { parseEmbeddedSubtitleTracks, sourceFromEmbeddedTrack } from "../../src/player/tracks/embedded_subtitles.ts";
 import { Stage } from "./player_page.ts";
 
 export { connect } from "./player_page.ts";
@@ -39,6 +41,18 @@ export class Watching extends Stage {
     await this.heard("play");
     while (!this.video) await new Promise((resolve) => setTimeout(resolve, 20));
     this.countFrames();
+  }
+
+  /** The sound and the subtitle in this place among those inside the film. */
+  async chooseTracks(place: number): Promise<void> {
+    const { controller } = this;
+    const player = controller.state.videoController.value!;
+    const sounds = await player.ask((platform, textureId) => platform.getAudioTracks(textureId));
+    await controller.selectAudioTrack(audioTracksFromMaps(sounds!)[place]!);
+    const subtitles = await player.ask((platform, textureId) => platform.getSubtitleTracks(textureId));
+    const subtitle = parseEmbeddedSubtitleTracks(subtitles!)[place]!;
+    await player.setNativeSubtitleTrack(subtitle.label, subtitle.index);
+    await controller.setSubtitlesSource(sourceFromEmbeddedTrack(subtitle));
   }
 
   end(): void {

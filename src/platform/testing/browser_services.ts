@@ -32,7 +32,15 @@ export interface BrowserRecord {
 
 type BrowserServices = Pick<
   Platform,
-  "lifecycle" | "window" | "videoSurfaces" | "background" | "sharing" | "permissions" | "localNotifications" | "push"
+  | "lifecycle"
+  | "window"
+  | "videoSurfaces"
+  | "playerViews"
+  | "background"
+  | "sharing"
+  | "permissions"
+  | "localNotifications"
+  | "push"
 >;
 
 /** Stands in for the services that only a browser has. */
@@ -147,9 +155,21 @@ export function createBrowserServices(): { services: BrowserServices; record: Br
     launchedBy: async () => null,
   };
   const videoSurfaces = { show: () => () => {} };
+  let lastView = 0;
+  const playerViews = { create: () => ++lastView };
   const background: BackgroundWork = { unpackSubtitles: async (...file) => unpackSubtitleFile(...file) };
   return {
-    services: { lifecycle, window, videoSurfaces, background, sharing, permissions, localNotifications, push },
+    services: {
+      lifecycle,
+      window,
+      videoSurfaces,
+      playerViews,
+      background,
+      sharing,
+      permissions,
+      localNotifications,
+      push,
+    },
     record,
   };
 }

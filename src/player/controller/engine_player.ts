@@ -38,8 +38,10 @@ export async function dropEnginePlayer(state: ControllerState): Promise<void> {
   await videoController?.dispose();
 }
 
-function createVlcPlatform(_state: ControllerState): Promise<VideoPlatform> {
-  throw new Error("TarvixEngine.vlc is unavailable on this platform.");
+/** Fetched only when somebody wants it. */
+async function createVlcPlatform({ subtitleFontSize, subtitleFontColor }: ControllerState): Promise<VideoPlatform> {
+  const { VlcVideoPlatform } = await import("../vlc/vlc_video_platform.ts");
+  return new VlcVideoPlatform(subtitleFontSize.peek(), subtitleFontColor.peek());
 }
 
 function isSameBuffering(a: TarvixNetworkBufferingConfiguration, b: TarvixNetworkBufferingConfiguration): boolean {

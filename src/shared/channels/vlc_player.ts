@@ -3,15 +3,7 @@ import { channelNames } from "../channel_names.ts";
 type View = { viewId: number };
 
 export type VlcVideoFit = "fill" | "contain" | "cover";
-export type VlcPlaybackState =
-  | "idle"
-  | "opening"
-  | "buffering"
-  | "playing"
-  | "paused"
-  | "stopped"
-  | "ended"
-  | "error";
+export type VlcPlaybackState = "idle" | "opening" | "buffering" | "playing" | "paused" | "stopped" | "ended" | "error";
 
 export type VlcTrackMap = { id: number; name: string | null; language: string | null };
 

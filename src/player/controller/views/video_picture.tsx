@@ -1,5 +1,5 @@
 import { useComputed } from "@preact/signals";
-import { useState } from "preact/hooks";
+import { useEffect, useState } from "preact/hooks";
 import type { VideoFit } from "../../configuration/player_configuration.ts";
 import type { TarvixController } from "../tarvix_controller.ts";
 import "./video_picture.css";
@@ -16,8 +16,14 @@ export function VideoPicture({ controller, fit }: VideoPictureProps) {
   const player = videoController.value;
   const size = useComputed(() => videoController.value?.value.value.size);
   const isReady = useComputed(() => (videoController.value?.value.value.duration ?? null) !== null);
-  if (!isReady.value || !player || player.textureId === null) return null;
-  if (!hasPlayed.value && dataSource.value !== sourceAtStart) return null;
+  const textureId = player?.textureId ?? null;
+  const hasOwnView = player?.platform.applyVideoFit !== undefined;
+  useEffect(() => {
+    if (textureId !== null) void player?.platform.applyVideoFit?.(textureId, fit);
+  }, [player, textureId, fit]);
+  if (!player || textureId === null) return null;
+  const isShown = isReady.value && (hasPlayed.value || dataSource.value === sourceAtStart);
+  if (!isShown && !hasOwnView) return null;
 
   const { width = 0, height = 0 } = size.value ?? {};
   const isKnown = width > 0 && height > 0;
@@ -25,14 +31,14 @@ export function VideoPicture({ controller, fit }: VideoPictureProps) {
     <div class="video-picture">
       <div
         class="video-picture__frame"
-        data-fit={fit}
+        data-fit={hasOwnView && fit !== "none" ? "fill" : fit}
         style={{
           "--width": isKnown ? width : 16,
           "--height": isKnown ? height : 9,
           "--density": devicePixelRatio || 1,
         }}
       >
-        {player.platform.buildView(player.textureId)}
+        {player.platform.buildView(textureId)}
       </div>
     </div>
   );
