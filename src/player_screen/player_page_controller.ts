@@ -2,6 +2,7 @@ import type { ReadonlySignal } from "@preact/signals";
 import type { TarvixController } from "../player/controller/tarvix_controller.ts";
 import type { ItemBox } from "../shared/messages/index.ts";
 import type { EpisodeSteps } from "./episodes/neighbour_episodes.ts";
+import type { SeriesEpisodes } from "./episodes/series_episodes.ts";
 import type { PlaybackPhase } from "./playback/playback_status.ts";
 
 /**
@@ -26,6 +27,8 @@ export interface PlayerPageController {
   readonly item: ReadonlySignal<ItemBox | null>;
   /** Both false for a film. */
   readonly episodeSteps: ReadonlySignal<EpisodeSteps>;
+  /** For the sheet of episodes, which shares what is loaded with the steps. */
+  readonly series: SeriesEpisodes;
   /** The torrent that plays holds more than one video. */
   readonly hasTorrentFiles: ReadonlySignal<boolean>;
 

@@ -8,7 +8,8 @@ import { episodeShortLabel, progressItemId, resumePositionOf } from "../shared/i
 import { errorText, log } from "../shared/log.ts";
 import type { ItemBox } from "../shared/messages/index.ts";
 import { pick } from "../ui_kit/index.ts";
-import { type EpisodeSteps, NeighbourEpisodes } from "./episodes/neighbour_episodes.ts";
+import { type EpisodeSteps, NeighbourEpisodeResolver } from "./episodes/neighbour_episodes.ts";
+import { SeriesEpisodes } from "./episodes/series_episodes.ts";
 import { launchOfOption, UnplayableOption, unplayableText } from "./launch_of_option.ts";
 import {
   closeNativePlayer,
@@ -36,7 +37,7 @@ let current: TitlePlayback | null = null;
 /** A title in the native player, with the episodes after it, until the player is closed; its page may be gone before. */
 export class TitlePlayback {
   readonly #options = find("mediaOptionsController");
-  readonly #episodes = new NeighbourEpisodes();
+  readonly #episodes = new NeighbourEpisodeResolver(new SeriesEpisodes());
   readonly #isOver = signal(false);
   readonly #failure = signal<string | null>(null);
   readonly #stops: (() => void)[] = [];
@@ -245,7 +246,7 @@ export class TitlePlayback {
   }
 
   async #findSteps(item: ItemBox): Promise<void> {
-    const steps = await this.#episodes.stepsFrom(item).catch((error) => {
+    const steps = await this.#episodes.neighbourSteps(item).catch((error) => {
       log(`Could not tell the neighbouring episodes: ${errorText(error)}`);
       return noSteps;
     });
@@ -258,7 +259,7 @@ export class TitlePlayback {
     const item = this.#item;
     if (!item || this.#isStepping) return;
     this.#isStepping = true;
-    const episode = await this.#episodes.find(item, step).catch((error) => {
+    const episode = await this.#episodes.resolveNeighbour(item, step).catch((error) => {
       log(`Could not find the episode ${step === 1 ? "after" : "before"}: ${errorText(error)}`);
       return null;
     });

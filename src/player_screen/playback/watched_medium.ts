@@ -1,0 +1,73 @@
+import type { InfoMedia } from "../../content_engine/options/info_media.ts";
+import { find } from "../../services/registry.ts";
+import { progressItemId } from "../../shared/items/index.ts";
+import type { ItemBox } from "../../shared/messages/index.ts";
+
+const saveEveryMs = 30_000;
+/** Of two reports that lie further apart, nobody knows what was watched between them. */
+const longestGapMs = 3000;
+/** A report so near to the end doesn't mean that the viewer went back. */
+const endMs = 5000;
+
+/** What a player was given, for which title, and how far it has got. Its place is kept for that title alone. */
+export class WatchedMedium {
+  readonly option: InfoMedia;
+  /** Null for something that belongs to no title. */
+  readonly item: ItemBox | null;
+  #positionMs: number;
+  #durationMs = 0;
+  #hasEnded = false;
+  #playedMs = 0;
+  #reportedAt = Number.NEGATIVE_INFINITY;
+  #savedAt = Date.now();
+
+  constructor(option: InfoMedia, item: ItemBox | null, startMs: number) {
+    this.option = option;
+    this.item = item;
+    this.#positionMs = startMs;
+  }
+
+  get positionMs(): number {
+    return this.#positionMs;
+  }
+
+  /** 0 while it isn't known, and for a live stream. */
+  get durationMs(): number {
+    return this.#durationMs;
+  }
+
+  get hasEnded(): boolean {
+    return this.#hasEnded;
+  }
+
+  /** How long it was really watched. */
+  get playedMs(): number {
+    return this.#playedMs;
+  }
+
+  moveTo(positionMs: number, durationMs: number): void {
+    const now = Date.now();
+    const elapsed = now - this.#reportedAt;
+    if (positionMs > this.#positionMs && elapsed <= longestGapMs) this.#playedMs += elapsed;
+    this.#reportedAt = now;
+    if (durationMs <= 0) return;
+    this.#positionMs = positionMs;
+    this.#durationMs = durationMs;
+    if (positionMs < durationMs - endMs) this.#hasEnded = false;
+    if (now - this.#savedAt >= saveEveryMs) this.save();
+  }
+
+  end(): void {
+    this.#hasEnded = true;
+    this.save();
+  }
+
+  /** Nothing for a medium without a length, such as a live stream. */
+  save(): void {
+    this.#savedAt = Date.now();
+    const duration = Math.floor(this.#durationMs / 1000);
+    if (!this.item || duration < 1) return;
+    const seconds = this.#hasEnded ? duration : Math.min(duration, Math.floor(this.#positionMs / 1000));
+    void find("persistentBox").saveProgress(progressItemId(this.item), seconds, seconds / duration);
+  }
+}
