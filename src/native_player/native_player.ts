@@ -74,6 +74,7 @@ export class NativePlayer implements ControlledPlayer {
   readonly subtitles: SubtitleTracks;
   readonly scrubber: Scrubber;
   readonly bars: Bars<PanelName>;
+  readonly areControlsInView = signal(true);
   readonly levels: Levels;
   readonly fullscreen = new Fullscreen();
 

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef } from "preact/hooks";
+import { formatDuration } from "../../player/controls/format_duration.ts";
 import { IconButton } from "../../player/controls/icon_button.tsx";
 import { SeekBar } from "../../player/controls/seek/seek_bar.tsx";
-import { timeText } from "../../player/controls/time_text.ts";
 import {
   AudioTrackIcon,
   FullscreenExitIcon,
@@ -38,9 +38,9 @@ export function BottomBar() {
   return (
     <footer ref={bar} class="bottom-bar" inert={!isUsable}>
       <div class="bottom-bar__time" hidden={player.hasFailed}>
-        {!playback.isLive && <time>{timeText(scrubber.target.value ?? playback.positionMs.value)}</time>}
+        {!playback.isLive && <time>{formatDuration(scrubber.target.value ?? playback.positionMs.value)}</time>}
         {playback.isLive ? <strong>{pick("EN DIRECTO", "LIVE")}</strong> : <SeekBar player={player} />}
-        {!playback.isLive && <time>{durationMs > 0 ? timeText(durationMs) : "--:--"}</time>}
+        {!playback.isLive && <time>{durationMs > 0 ? formatDuration(durationMs) : "--:--"}</time>}
       </div>
       <nav class="bottom-bar__actions">
         {launch?.hasEpisodes && (

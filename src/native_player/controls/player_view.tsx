@@ -36,7 +36,7 @@ function PlayerView({ player, frameWindow }: PlayerViewProps) {
     <PlayerContext.Provider value={player}>
       <div
         ref={root}
-        class="player"
+        class="player player-look"
         data-bars={areBarsShown ? (bars.isLocked.value ? "locked" : "shown") : undefined}
         data-peek={(!areBarsShown && scrubber.target.value !== null) || undefined}
         data-scrubbing={scrubber.target.value !== null || undefined}

@@ -32,6 +32,8 @@ export type PlaybackPhase = "idle" | "loading" | "ready" | "ended" | "failed";
 export const speeds = [0.5, 0.75, 1, 1.25, 1.5, 1.75, 2];
 
 const BUFFER_MS = 60_000;
+/** Between two pictures that a drag is followed by. */
+const followMs = 250;
 
 /** The player's one medium, with everything about it that its controls show. */
 export class Playback implements ControlledPlayback {
@@ -54,6 +56,7 @@ export class Playback implements ControlledPlayback {
   readonly #needsTap = signal(false);
   #load = 0;
   readonly #seekHold = new SeekHold();
+  #soughtAt = 0;
   #canSeeThumbnails = true;
 
   readonly phase: ReadonlySignal<PlaybackPhase> = this.#phase;
@@ -118,8 +121,8 @@ export class Playback implements ControlledPlayback {
     return this.#medium.value.durationMs;
   }
 
-  get isSeeking(): boolean {
-    return this.video.seeking;
+  get canFollow(): boolean {
+    return !this.video.seeking && performance.now() - this.#soughtAt >= followMs;
   }
 
   get isLive(): boolean {
@@ -183,6 +186,7 @@ export class Playback implements ControlledPlayback {
     const { durationMs } = this;
     const target = Math.round(Math.max(0, durationMs > 0 ? Math.min(positionMs, durationMs) : positionMs));
     if (this.#phase.value === "ended") this.#phase.value = "ready";
+    this.#soughtAt = performance.now();
     this.#seekHold.begin(target);
     this.#positionMs.value = target;
     this.#engine.seek(target);

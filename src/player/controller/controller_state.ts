@@ -132,6 +132,8 @@ export class ControllerState {
   /** Chosen by the viewer, over that of the configuration. */
   readonly overriddenFit = signal<VideoFit | null>(null);
   readonly controlsEnabled = signal(true);
+  /** Of the screen, 0 to 1, as the controls have set it. */
+  readonly brightness = signal(1);
   /** The panels that keep the controls in view. */
   controlsHoldCount = 0;
   /** True asks the controls to show, false to hide. */

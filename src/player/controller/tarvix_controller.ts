@@ -138,6 +138,11 @@ export class TarvixController {
   readonly toggleFullScreen = () => setFullScreen(this.#state, !this.#state.isFullScreen.peek());
   readonly canEnterPictureInPicture = () => canEnterPictureInPicture(this.#state);
   readonly enablePictureInPicture = () => enablePictureInPicture(this.#state);
+  /** An open panel keeps the controls in view. */
+  get areControlsHeld(): boolean {
+    return this.#state.controlsHoldCount > 0;
+  }
+
   readonly setControlsEnabled = (isEnabled: boolean) => setControlsEnabled(this.#state, isEnabled);
   readonly beginControlsHold = () => beginControlsHold(this.#state);
   readonly endControlsHold = () => endControlsHold(this.#state);
@@ -190,6 +195,11 @@ export class TarvixController {
   changeOverriddenFit(fit: VideoFit): void {
     this.#state.overriddenFit.value = fit;
     this.#state.postControllerEvent("changeOverriddenFit");
+  }
+
+  /** That of the screen, 0 to 1, as the controls have set it. */
+  noteBrightness(brightness: number): void {
+    this.#state.brightness.value = brightness;
   }
 
   postControlsVisibility(isVisible: boolean): void {

@@ -64,8 +64,17 @@ export interface QueuedTorrent {
   readonly downloadPaths: ReadonlyMap<number, string>;
 }
 
+/** How far a torrent in the queue has come. Sizes in bytes. */
+export interface QueuedTorrentProgress {
+  readonly isComplete: boolean;
+  readonly downloadedBytes: number;
+  readonly totalBytes: number;
+}
+
 /** What the player needs of the queue of torrent downloads. */
 export interface TorrentQueue {
+  /** Null when it isn't in the queue. */
+  progressForSource(url: string): QueuedTorrentProgress | null;
   findTorrentTaskForSource(url: string): Promise<QueuedTorrent | null>;
   /** The player is done with this torrent. */
   releasePlayerFromTorrentTask(url: string): Promise<void>;

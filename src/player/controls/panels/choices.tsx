@@ -1,8 +1,10 @@
-import { CheckIcon, NextIcon } from "../../../ui_kit/index.ts";
+import { CheckIcon, type Icon, NextIcon } from "../../../ui_kit/index.ts";
 
 export interface Choice {
+  readonly icon?: Icon;
   readonly label: string;
   readonly detail?: string | null;
+  /** Without it, it is no choice among several. */
   readonly isChosen?: boolean;
   /** Leads to another panel. */
   readonly leadsOn?: boolean;
@@ -16,15 +18,16 @@ export function Choices({ choices }: { readonly choices: readonly Choice[] }) {
   );
   return (
     <ul class="choices">
-      {choices.map(({ label, detail, isChosen, leadsOn, choose }, place) => (
+      {choices.map(({ icon: Glyph, label, detail, isChosen, leadsOn, choose }, place) => (
         <li key={`${place} ${label}`}>
           <button
             type="button"
             class="choice"
-            aria-pressed={leadsOn ? undefined : (isChosen ?? false)}
+            aria-pressed={isChosen}
             data-autofocus={place === focused || undefined}
             onClick={choose}
           >
+            {Glyph && <Glyph size={22} aria-hidden="true" />}
             <span class="choice__label">{label}</span>
             {detail && <span class="choice__detail">{detail}</span>}
             {isChosen && <CheckIcon size={20} aria-hidden="true" />}
