@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef } from "preact/hooks";
 import { formatDuration } from "../../player/controls/format_duration.ts";
 import { IconButton } from "../../player/controls/icon_button.tsx";
+import { volumeIcon } from "../../player/controls/notices/level_indicator.tsx";
 import { SeekBar } from "../../player/controls/seek/seek_bar.tsx";
 import {
   AudioTrackIcon,
@@ -13,9 +14,6 @@ import {
   SourceIcon,
   SubtitlesIcon,
   VideoFileIcon,
-  VolumeHighIcon,
-  VolumeLowIcon,
-  VolumeOffIcon,
 } from "../../ui_kit/index.ts";
 import { usePlayer } from "./player_context.ts";
 
@@ -86,10 +84,9 @@ function Action({ icon: Glyph, label, press }: ActionProps) {
 function Volume() {
   const { levels } = usePlayer();
   const volume = levels.volume.value;
-  const icon = volume === 0 ? VolumeOffIcon : volume < 0.5 ? VolumeLowIcon : VolumeHighIcon;
   return (
     <span class="volume only-mouse">
-      <IconButton icon={icon} label={pick("Silenciar", "Mute")} press={() => levels.toggleMute()} />
+      <IconButton icon={volumeIcon(volume)} label={pick("Silenciar", "Mute")} press={() => levels.toggleMute()} />
       <input
         type="range"
         min={0}

@@ -1,15 +1,7 @@
 import { useEffect, useRef } from "preact/hooks";
 import { IconButton } from "../../player/controls/icon_button.tsx";
-import {
-  Forward10Icon,
-  PauseIcon,
-  PlayIcon,
-  pick,
-  Replay10Icon,
-  RestartIcon,
-  SkipNextIcon,
-  SkipPreviousIcon,
-} from "../../ui_kit/index.ts";
+import { SkipButton } from "../../player/controls/skip_button.tsx";
+import { PauseIcon, PlayIcon, pick, RestartIcon, SkipNextIcon, SkipPreviousIcon } from "../../ui_kit/index.ts";
 import { usePlayer } from "./player_context.ts";
 
 export function CentreButtons() {
@@ -37,25 +29,9 @@ export function CentreButtons() {
           press={() => player.stepEpisode(-1)}
         />
       )}
-      <span class="centre__skip" hidden={!scrubber.canSeek}>
-        <IconButton
-          icon={Replay10Icon}
-          size={34}
-          label={pick("10 s atrás", "Back 10 s")}
-          press={() => scrubber.skip(-10)}
-        />
-        <b aria-hidden="true">10</b>
-      </span>
+      <SkipButton direction={-1} hidden={!scrubber.canSeek} press={() => scrubber.skip(-10)} />
       <IconButton class="icon-button--play" icon={icon} size={38} label={label} press={() => player.togglePlay()} />
-      <span class="centre__skip" hidden={!scrubber.canSeek}>
-        <IconButton
-          icon={Forward10Icon}
-          size={34}
-          label={pick("10 s adelante", "Forward 10 s")}
-          press={() => scrubber.skip(10)}
-        />
-        <b aria-hidden="true">10</b>
-      </span>
+      <SkipButton direction={1} hidden={!scrubber.canSeek} press={() => scrubber.skip(10)} />
       {hasEpisodes && (
         <IconButton
           icon={SkipNextIcon}

@@ -5,11 +5,11 @@ import { cssColor, SubtitleLayer } from "../../ui_kit/index.ts";
 import type { NativePlayer } from "../native_player.ts";
 import { BottomBar } from "./bottom_bar.tsx";
 import { CentreButtons } from "./centre_buttons.tsx";
-import { listenToKeys } from "./keys.ts";
 import { MiniControls } from "./mini_controls.tsx";
 import { Notices } from "./notices.tsx";
 import { Panel } from "./panels/panel.tsx";
 import { PlayerContext } from "./player_context.ts";
+import { listenToPlayerKeys } from "./player_keys.ts";
 import { Surface } from "./surface.tsx";
 import { TopBar } from "./top_bar.tsx";
 
@@ -26,7 +26,7 @@ function PlayerView({ player, frameWindow }: PlayerViewProps) {
   const accent = useComputed(() => (player.launch.value?.accent ?? []).map(cssColor));
   useLayoutEffect(() => {
     picture.current!.append(playback.video);
-    return listenToKeys(frameWindow, root.current!, player);
+    return listenToPlayerKeys(frameWindow, root.current!, player);
   }, []);
 
   const isMini = player.place.value === "mini";
