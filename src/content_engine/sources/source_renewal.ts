@@ -6,6 +6,12 @@ import { sourceCacheExpiry } from "../options/source_cache_policy.ts";
 /** What became of a renewed address. */
 export type RenewApply = "applied" | "unchanged" | "unsupported" | "incompatible" | "failed";
 
+/** From a player's answer, which may go on with a reason. */
+export function renewApplyOf(answer: unknown): RenewApply {
+  if (answer === "applied" || answer === "unchanged" || answer === "unsupported") return answer;
+  return typeof answer === "string" && answer.startsWith("incompatible") ? "incompatible" : "failed";
+}
+
 export interface RenewalResult {
   readonly outcome: RenewApply;
   /** With its new address; null when there is none. */

@@ -3,6 +3,7 @@ import { errorText, log } from "../../shared/log.ts";
 import { pick } from "../../ui_kit/index.ts";
 import type { TarvixDataSource } from "../sources/data_source.ts";
 import { type CompletedDownloadMatch, findReusableDownload } from "../torrent/completed_download.ts";
+import { magnetFailureText } from "../torrent/torrent_failure.ts";
 import { torrentStreams } from "../torrent/torrent_streams.ts";
 import { addSubtitleSource, setSubtitlesSource } from "../tracks/subtitle_choice.ts";
 import type { VideoController } from "../video/video_controller.ts";
@@ -103,10 +104,5 @@ function torrentFailureText({ type }: TarvixDataSource, error: unknown): string 
       "The torrent could not be prepared. Check the connection to its peers and try again.",
     );
   }
-  return errorText(error).toLowerCase().includes("no streamable files")
-    ? pick("No se encontró ningún video reproducible en este torrent.", "No playable video was found in this torrent.")
-    : pick(
-        "No se pudieron descargar los metadatos del enlace magnet a tiempo. Verifica la conexión con los pares o intenta con otro magnet.",
-        "The details of the magnet link could not be downloaded in time. Check the connection to its peers or try another magnet.",
-      );
+  return magnetFailureText(error);
 }

@@ -5,18 +5,27 @@ import type { TarvixDataSource } from "../sources/data_source.ts";
 import { findReusableDownload } from "./completed_download.ts";
 import type { TorrentStreamListener } from "./torrent_streams.ts";
 
+interface OpenTorrentOptions extends TorrentStreamListener {
+  readonly startMs: number;
+  /** Aborted: no session is started any more. */
+  readonly signal: AbortSignal;
+}
+
 /** What to open in place of a torrent: a finished copy, a session that runs, or a new one. */
 export async function openTorrentStream(
   source: TarvixDataSource,
-  { startMs = 0, ...listener }: TorrentStreamListener & { startMs?: number } = {},
+  { startMs, signal, ...listener }: OpenTorrentOptions,
 ): Promise<string> {
   const torrentConfiguration = mergedTorrentConfiguration(await globalSettings.load(), source.torrentConfiguration);
   const finished = await findReusableDownload({ url: source.url, torrentConfiguration });
   if (finished) return finished.location;
   const streams = find("torrentStreams");
+  signal.throwIfAborted();
   const joined = await streams.joinTorrentStream(source.url, torrentConfiguration);
   if (joined !== null) return joined;
+  signal.throwIfAborted();
   await streams.stopTorrentSession();
+  signal.throwIfAborted();
   const position = startMs > 0 ? startMs : null;
   return streams.startTorrentStream(source.url, torrentConfiguration, { ...listener, position, duration: null });
 }

@@ -1,13 +1,5 @@
 import { pick } from "../../ui_kit/index.ts";
 
-/** What a player says about a source that it can't play. */
-export interface PlayerFailure {
-  readonly message: string;
-  /** Such as "ERROR_CODE_DRM_UNSUPPORTED"; null when there is none. */
-  readonly code: string | null;
-  readonly httpStatus: number | null;
-}
-
 export function failureText(code: string | null, isProtected: boolean): string {
   const isDrmCode = code?.startsWith("ERROR_CODE_DRM");
   const mayBeDrm = code?.startsWith("ERROR_CODE_DECOD") || code === "ERROR_CODE_FAILED_RUNTIME_CHECK";

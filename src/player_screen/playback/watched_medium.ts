@@ -1,4 +1,3 @@
-import type { InfoMedia } from "../../content_engine/options/info_media.ts";
 import { find } from "../../services/registry.ts";
 import { progressItemId } from "../../shared/items/index.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
@@ -11,7 +10,6 @@ const endMs = 5000;
 
 /** What a player was given, for which title, and how far it has got. Its place is kept for that title alone. */
 export class WatchedMedium {
-  readonly option: InfoMedia;
   /** Null for something that belongs to no title. */
   readonly item: ItemBox | null;
   #positionMs: number;
@@ -21,8 +19,7 @@ export class WatchedMedium {
   #reportedAt = Number.NEGATIVE_INFINITY;
   #savedAt = Date.now();
 
-  constructor(option: InfoMedia, item: ItemBox | null, startMs: number) {
-    this.option = option;
+  constructor(item: ItemBox | null, startMs: number) {
     this.item = item;
     this.#positionMs = startMs;
   }
