@@ -87,6 +87,9 @@ export class Failover {
     if (late !== null) {
       log(`Every other source failed; playing option ${late + 1}, which only the probe had rejected.`);
       options.selectedIndex = late - 1;
+    } else if (rejected.isDraining) {
+      // All others were tried before them
+      options.selectedIndex = options.options.peek().length;
     }
     await options.advanceOption();
   }

@@ -110,6 +110,7 @@ export class FullScreenPlayer implements TitlePlayer {
       ...torrent,
     });
     if (signal.aborted) return;
+    this.#medium?.save();
     this.#medium = medium;
     this.#hasStarted = false;
     this.#torrentRetries = 0;

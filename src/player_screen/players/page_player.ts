@@ -117,6 +117,7 @@ export class PagePlayer implements TitlePlayer {
     const host = this.#host;
     switch (type) {
       case "setupDataSource":
+        this.#medium?.save();
         this.#medium = this.#next;
         break;
       case "initialized":
