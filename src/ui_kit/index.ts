@@ -59,6 +59,8 @@ export { AppImage, type AppImageProps, pictureSide } from "./pictures/app_image.
 export { countryFlag } from "./pictures/country_flag.tsx";
 export { type ImageSource, NativeImageRequester } from "./pictures/native_image_requester.ts";
 export { pictureCache } from "./pictures/picture_cache.ts";
+export * from "./settings/settings_rows.tsx";
+export { SettingsSection } from "./settings/settings_section.tsx";
 export { cssColor } from "./subtitles/css_color.ts";
 export { SubtitleLayer } from "./subtitles/subtitle_layer.tsx";
 export { type SubtitleStyle, standardStyle } from "./subtitles/subtitle_style.ts";

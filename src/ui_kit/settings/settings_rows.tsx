@@ -1,6 +1,8 @@
 import type { ComponentChildren } from "preact";
 import { useId } from "preact/hooks";
-import { type Icon, NextIcon, RadioGroup, SwitchMark } from "../../../ui_kit/index.ts";
+import { RadioGroup } from "../controls/radio.tsx";
+import { SwitchMark } from "../controls/switch.tsx";
+import { type Icon, NextIcon } from "../icons.ts";
 import "./settings_rows.css";
 
 interface SettingsSwitchRowProps {
