@@ -85,7 +85,9 @@ test("only folders with generated names are measured and deleted", async () => {
   }
   const size = await player.invoke("getSafManagedDownloadSize", { directory });
   expect(size).toBe(3 * (await stat(join(user, "Films/mine/x"))).blocks * 512);
-  expect(await player.invoke("clearSafManagedDownloads", { directory })).toBe(size);
+  const keep = managed.slice(1);
+  expect(await player.invoke("clearSafManagedDownloads", { directory, keep })).toBe(size / 3);
+  expect(await player.invoke("clearSafManagedDownloads", { directory })).toBe((size / 3) * 2);
   expect(await player.invoke("getSafManagedDownloadSize", { directory })).toBe(0);
   expect((await stat(join(user, "Films/source_code/x"))).size).toBe(4096);
   for (const folderName of ["mine", "media_../mine", "btih_/../.."]) {
