@@ -3,6 +3,7 @@ import { formatDuration } from "../../player/controls/format_duration.ts";
 import { IconButton } from "../../player/controls/icon_button.tsx";
 import { volumeIcon } from "../../player/controls/notices/level_indicator.tsx";
 import { SeekBar } from "../../player/controls/seek/seek_bar.tsx";
+import { shownPosition } from "../../player/controls/seek/shown_position.ts";
 import {
   AudioTrackIcon,
   FullscreenExitIcon,
@@ -19,7 +20,7 @@ import { usePlayer } from "./player_context.ts";
 
 export function BottomBar() {
   const player = usePlayer();
-  const { bars, playback, scrubber } = player;
+  const { bars, playback } = player;
   const bar = useRef<HTMLElement>(null);
   // Subtitles stand above it, however high it is
   useLayoutEffect(() => {
@@ -36,7 +37,7 @@ export function BottomBar() {
   return (
     <footer ref={bar} class="bottom-bar" inert={!isUsable}>
       <div class="bottom-bar__time" hidden={player.hasFailed}>
-        {!playback.isLive && <time>{formatDuration(scrubber.target.value ?? playback.positionMs.value)}</time>}
+        {!playback.isLive && <time>{formatDuration(shownPosition(player))}</time>}
         {playback.isLive ? <strong>{pick("EN DIRECTO", "LIVE")}</strong> : <SeekBar player={player} />}
         {!playback.isLive && <time>{durationMs > 0 ? formatDuration(durationMs) : "--:--"}</time>}
       </div>

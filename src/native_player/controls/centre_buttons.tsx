@@ -1,7 +1,8 @@
 import { useEffect, useRef } from "preact/hooks";
 import { IconButton } from "../../player/controls/icon_button.tsx";
+import { PlayPauseButton } from "../../player/controls/play_pause_button.tsx";
 import { SkipButton } from "../../player/controls/skip_button.tsx";
-import { PauseIcon, PlayIcon, pick, RestartIcon, SkipNextIcon, SkipPreviousIcon } from "../../ui_kit/index.ts";
+import { pick, SkipNextIcon, SkipPreviousIcon } from "../../ui_kit/index.ts";
 import { usePlayer } from "./player_context.ts";
 
 export function CentreButtons() {
@@ -13,12 +14,6 @@ export function CentreButtons() {
   const steps = player.episodeSteps.value;
   const hasEpisodes = player.launch.value?.hasEpisodes ?? false;
   const isPlaying = playback.isPlaying.value;
-  const [icon, label] =
-    phase === "ended"
-      ? [RestartIcon, pick("Ver de nuevo", "Watch again")]
-      : isPlaying
-        ? [PauseIcon, pick("Pausa", "Pause")]
-        : [PlayIcon, pick("Reproducir", "Play")];
   return (
     <div class="centre" data-waiting={phase === "loading" || playback.isBuffering.value || undefined}>
       {hasEpisodes && (
@@ -30,7 +25,7 @@ export function CentreButtons() {
         />
       )}
       <SkipButton direction={-1} hidden={!scrubber.canSeek} press={() => scrubber.skip(-10)} />
-      <IconButton class="icon-button--play" icon={icon} size={38} label={label} press={() => player.togglePlay()} />
+      <PlayPauseButton isPlaying={isPlaying} isFinished={phase === "ended"} press={() => player.togglePlay()} />
       <SkipButton direction={1} hidden={!scrubber.canSeek} press={() => scrubber.skip(10)} />
       {hasEpisodes && (
         <IconButton

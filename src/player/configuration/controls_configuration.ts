@@ -14,6 +14,8 @@ export interface TarvixControlsConfiguration {
   readonly showControls: boolean;
   /** Null: drawn as "material". */
   readonly controlsTheme: TarvixTheme | null;
+  /** In place of the player's own sets. */
+  readonly customControls: ComponentChildren;
   /** After the player's own entries. */
   readonly overflowMenuItems: readonly PlayerMenuItem[];
   /** In place of the arrow that leads back. */
@@ -34,6 +36,7 @@ export interface TarvixControlsConfiguration {
 export const defaultControlsConfiguration: TarvixControlsConfiguration = {
   showControls: false,
   controlsTheme: null,
+  customControls: null,
   overflowMenuItems: [],
   customLeading: null,
   topBarActions: [],

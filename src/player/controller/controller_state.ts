@@ -2,6 +2,7 @@ import { type Signal, signal } from "@preact/signals";
 import type { LifecycleState } from "../../platform/lifecycle.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { TarvixSubtitle } from "../../shared/subtitles/parse_subtitles.ts";
+import type { SyncPoint } from "../../shared/subtitles/subtitle_sync.ts";
 import type { TarvixControlsConfiguration } from "../configuration/controls_configuration.ts";
 import type { TarvixConfiguration, TarvixEvent, VideoFit } from "../configuration/player_configuration.ts";
 import type { TarvixControllerEvent, TarvixEventType } from "../configuration/player_enums.ts";
@@ -44,7 +45,7 @@ export interface EngineSwitchHooks {
 export class ControllerState {
   readonly configuration: TarvixConfiguration;
   /** May be replaced before a source is opened. */
-  controlsConfiguration: TarvixControlsConfiguration;
+  readonly controlsConfiguration: Signal<TarvixControlsConfiguration>;
   readonly translations = signal<TarvixTranslations>(translationsForLocale("en"));
   /** Ends when the viewer's stored choices have been read. */
   preferencesLoaded: Promise<void> = Promise.resolve();
@@ -119,6 +120,8 @@ export class ControllerState {
   readonly subtitleOffset = signal(0);
   /** Other than 1 after the subtitles were fitted to the sound at two points. */
   readonly subtitleSpeedFactor = signal(1);
+  /** The first of the two points; null: none was given yet. */
+  readonly pendingSyncPoint = signal<SyncPoint | null>(null);
 
   readonly torrentMetadata = signal<TarvixTorrentMetadata | null>(null);
   readonly torrentProgress = signal<TarvixTorrentProgress | null>(null);
@@ -154,7 +157,7 @@ export class ControllerState {
 
   constructor(configuration: TarvixConfiguration, engine: TarvixEngine) {
     this.configuration = configuration;
-    this.controlsConfiguration = configuration.controlsConfiguration;
+    this.controlsConfiguration = signal(configuration.controlsConfiguration);
     this.#eventListeners = configuration.eventListener ? [configuration.eventListener] : [];
     this.requestedEngine = signal(engine);
     this.activeEngine = signal(engine);

@@ -2,6 +2,7 @@ import type { ReadonlySignal, Signal } from "@preact/signals";
 import { platform } from "../../platform/index.ts";
 import type { LifecycleState } from "../../platform/lifecycle.ts";
 import { errorText, log } from "../../shared/log.ts";
+import type { SyncPoint } from "../../shared/subtitles/subtitle_sync.ts";
 import type { TarvixControlsConfiguration } from "../configuration/controls_configuration.ts";
 import type { TarvixConfiguration, TarvixEvent, VideoFit } from "../configuration/player_configuration.ts";
 import type { TarvixControllerEvent, TarvixEventType } from "../configuration/player_enums.ts";
@@ -29,6 +30,7 @@ import { restorePreferences } from "./restore_preferences.ts";
 import { retryCurrentSource } from "./retry.ts";
 import {
   finishSubtitleStyle,
+  keepSyncPoint,
   setSubtitleDelay,
   setSubtitleFontColor,
   setSubtitleFontSize,
@@ -77,11 +79,11 @@ export class TarvixController {
 
   /** May be replaced before a source is opened. */
   get controlsConfiguration(): TarvixControlsConfiguration {
-    return this.#state.controlsConfiguration;
+    return this.#state.controlsConfiguration.value;
   }
 
   set controlsConfiguration(next: TarvixControlsConfiguration) {
-    this.#state.controlsConfiguration = next;
+    this.#state.controlsConfiguration.value = next;
   }
 
   /** Gives other torrents its options. */
@@ -131,6 +133,7 @@ export class TarvixController {
   readonly setSubtitleFontColor = (color: number) => setSubtitleFontColor(this.#state, color);
   readonly setSubtitleFontSize = (size: number) => setSubtitleFontSize(this.#state, size);
   readonly setSubtitleSync = (offset: number, speedFactor: number) => setSubtitleSync(this.#state, offset, speedFactor);
+  readonly keepSyncPoint = (point: SyncPoint) => keepSyncPoint(this.#state, point);
   readonly setSubtitleDelay = (delay: number) => setSubtitleDelay(this.#state, delay);
 
   readonly enterFullScreen = () => setFullScreen(this.#state, true);

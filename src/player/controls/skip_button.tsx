@@ -1,5 +1,6 @@
 import { Forward10Icon, pick, Replay10Icon } from "../../ui_kit/index.ts";
 import { IconButton } from "./icon_button.tsx";
+import "./skip_button.css";
 
 interface SkipButtonProps {
   readonly direction: -1 | 1;
@@ -21,7 +22,9 @@ export function SkipButton({ direction, press, size = 34, hidden, disabled }: Sk
         disabled={disabled}
         press={press}
       />
-      <b aria-hidden="true">10</b>
+      <b aria-hidden="true" style={{ fontSize: `${size * 0.31}px` }}>
+        10
+      </b>
     </span>
   );
 }

@@ -43,6 +43,7 @@ export function TouchLayer(props: TouchLayerProps) {
   const endHold = useRef<(() => void) | null>(null);
   const timers = useRef({ hold: 0, tap: 0 });
   const isMouse = useRef(true);
+  const isTapped = useRef(false);
   const last = useRef<{ at: number; side: Side; wasSecond: boolean }>({ at: 0, side: 0, wasSecond: false });
 
   const release = () => {
@@ -63,10 +64,10 @@ export function TouchLayer(props: TouchLayerProps) {
     [],
   );
 
-  const tapped = (event: PointerEvent) => {
-    if (event.pointerType === "mouse") return props.click();
-    const { left, width } = (event.currentTarget as HTMLElement).getBoundingClientRect();
-    const share = (event.clientX - left) / width;
+  const tapped = ({ clientX, currentTarget }: MouseEvent) => {
+    if (isMouse.current) return props.click();
+    const { left, width } = (currentTarget as HTMLElement).getBoundingClientRect();
+    const share = (clientX - left) / width;
     const side = share < 1 / 3 ? -1 : share > 2 / 3 ? 1 : 0;
     const again = props.doubleTap(side);
     const { at, side: lastSide, wasSecond } = last.current;
@@ -80,6 +81,7 @@ export function TouchLayer(props: TouchLayerProps) {
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: keys do the same, wherever the focus is
+    // biome-ignore lint/a11y/useKeyWithClickEvents: as above
     <div
       class={props.class}
       data-quiet={props.isQuiet || undefined}
@@ -110,8 +112,13 @@ export function TouchLayer(props: TouchLayerProps) {
         }
         start.drag?.move(event.clientY);
       }}
-      onPointerUp={(event) => {
-        if (release()) tapped(event);
+      onPointerUp={() => {
+        isTapped.current = release();
+      }}
+      // Not before the click: it would meet whatever shows under the finger by then
+      onClick={(event) => {
+        if (isTapped.current) tapped(event);
+        isTapped.current = false;
       }}
       onPointerCancel={release}
       onDblClick={() => {

@@ -3,6 +3,7 @@ import type { ComponentChildren } from "preact";
 import { useEffect } from "preact/hooks";
 import { pick } from "../../../ui_kit/index.ts";
 import { StatusCard } from "../../controls/status_card.tsx";
+import { BufferingOverlay } from "../../controls/torrent/buffering_overlay.tsx";
 import { isTorrent } from "../../sources/data_source.ts";
 import { TarvixSubtitlesDrawer } from "../../subtitles/drawer/subtitles_drawer.tsx";
 import type { TarvixController } from "../tarvix_controller.ts";
@@ -31,13 +32,17 @@ export function TarvixPlayer({ controls }: TarvixPlayerProps) {
             controller={controller}
             fit={overriddenFit.value ?? configuration.fit}
           />
-          {configuration.overlay}
           <TarvixSubtitlesDrawer controller={controller} />
           {videoController.value && controller.controlsConfiguration.showControls && controls}
           <HardwareNotice controller={controller} />
           <TorrentStart controller={controller} />
+          <BufferingOverlay
+            state={controller.state}
+            gradient={controller.controlsConfiguration.progressGradientColors}
+          />
         </div>
       )}
+      {configuration.overlay}
     </div>
   );
 }

@@ -1,4 +1,5 @@
 import { BrightnessIcon, VolumeHighIcon, VolumeLowIcon, VolumeOffIcon } from "../../../ui_kit/index.ts";
+import "./level_indicator.css";
 
 export type LevelKind = "brightness" | "volume";
 

@@ -1,5 +1,6 @@
 import { Forward10Icon, Replay10Icon } from "../../../ui_kit/index.ts";
 import type { Scrubber } from "../seek/scrubber.ts";
+import "./skip_hint.css";
 
 /** A jump that was just made, at the side that was tapped. */
 export function SkipHint({ scrubber }: { readonly scrubber: Scrubber }) {

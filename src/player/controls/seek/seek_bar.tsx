@@ -4,6 +4,8 @@ import { pick } from "../../../ui_kit/index.ts";
 import type { ControlledPlayer } from "../controlled_player.ts";
 import { formatDuration } from "../format_duration.ts";
 import { ScrubPreview } from "./scrub_preview.tsx";
+import { shownPosition } from "./shown_position.ts";
+import "./seek_bar.css";
 
 /** A movement below this is a tap that wasn't quite still. */
 const slackPx = 3;
@@ -15,7 +17,7 @@ interface SeekBarProps {
 }
 
 export function SeekBar({ player, hasPreview = true }: SeekBarProps) {
-  const { playback, scrubber, bars, areControlsInView } = player;
+  const { playback, scrubber, bars } = player;
   const bar = useRef<HTMLDivElement>(null);
   const hover = useSignal<number | null>(null);
   const isDragged = useSignal(false);
@@ -23,8 +25,7 @@ export function SeekBar({ player, hasPreview = true }: SeekBarProps) {
   const pressedAt = useRef<number | null>(null);
   const releaseBars = useRef(() => {});
   const { durationMs } = playback;
-  const position = areControlsInView.value ? playback.positionMs.value : playback.positionMs.peek();
-  const shown = scrubber.target.value ?? position;
+  const shown = shownPosition(player);
   const share = (ms: number) => (durationMs > 0 ? Math.min(1, Math.max(0, ms / durationMs)) : 0);
   const timeAt = ({ clientX }: PointerEvent) => {
     const { left, width } = bar.current!.getBoundingClientRect();

@@ -1,4 +1,5 @@
 import { computed, effect, type ReadonlySignal, signal, untracked } from "@preact/signals";
+import { findOrNull } from "../../../services/registry.ts";
 import type { VideoFit } from "../../configuration/player_configuration.ts";
 import type { TarvixController } from "../../controller/tarvix_controller.ts";
 import type { VideoValue } from "../../video/video_value.ts";
@@ -25,6 +26,7 @@ export class ControlsStateBase implements ControlledPlayer {
   #fullScreenTimer: ReturnType<typeof setTimeout> | undefined;
 
   readonly areControlsInView: ReadonlySignal<boolean> = this.#areInView;
+  readonly isMuted = computed(() => this.controller.displayValue.value.volume === 0);
   readonly isFinished = computed(() => isPlaybackFinished(this.controller.displayValue.value));
   /** The picture is waited for, and nothing else says so. */
   readonly isLoading = computed(() => {
@@ -36,7 +38,7 @@ export class ControlsStateBase implements ControlledPlayer {
     this.controller = controller;
     this.playback = new ControllerPlayback(controller);
     this.scrubber = new Scrubber(this.playback);
-    this.bars = new Bars(() => !controller.areControlsHeld);
+    this.bars = new Bars(() => this.mayHide());
     this.adjustments = new ScreenAdjustments(controller);
   }
 
@@ -84,6 +86,12 @@ export class ControlsStateBase implements ControlledPlayer {
     void attempt("play", this.#play(isPlaybackFinished(value)));
   }
 
+  /** Shown by the bar itself. */
+  skip(seconds: number): void {
+    this.bars.show();
+    this.scrubber.skip(seconds);
+  }
+
   toggleMute(): void {
     const { volume } = this.controller.displayValue.peek();
     this.bars.show();
@@ -98,11 +106,22 @@ export class ControlsStateBase implements ControlledPlayer {
     this.bars.show();
   }
 
+  /** Out of full screen, else out of the page. */
+  leave(): void {
+    if (this.controller.state.isFullScreen.peek()) this.controller.exitFullScreen();
+    else void findOrNull("navigator")?.requestBack();
+  }
+
   toggleFullScreen(): void {
     this.bars.hide();
     this.controller.toggleFullScreen();
     clearTimeout(this.#fullScreenTimer);
     this.#fullScreenTimer = setTimeout(() => this.bars.show(), fadeMs);
+  }
+
+  /** By themselves, after a while. */
+  protected mayHide(): boolean {
+    return !this.controller.areControlsHeld;
   }
 
   protected canPlay(_: VideoValue): boolean {

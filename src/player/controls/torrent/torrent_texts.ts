@@ -35,8 +35,14 @@ export function torrentPeersText({ connectedSeeders, connectedLeechers }: Peers,
   return facts.join(separator);
 }
 
+export interface ShownDownload {
+  readonly state: string;
+  readonly downloadedBytes: number;
+  readonly totalBytes: number;
+}
+
 /** Of a copy of the film to the device; empty when there is nothing to tell. */
-export function torrentDownloadText(state: string, downloadedBytes: number, totalBytes: number): string {
+export function torrentDownloadText({ state, downloadedBytes, totalBytes }: ShownDownload): string {
   switch (state) {
     case "complete":
       return separator + pick("Descarga completa", "Download complete");

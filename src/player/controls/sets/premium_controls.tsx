@@ -1,0 +1,103 @@
+import { useState } from "preact/hooks";
+import { ScaleIcon } from "../../../ui_kit/index.ts";
+import type { TarvixController } from "../../controller/tarvix_controller.ts";
+import { OptionTile } from "../option_tile.tsx";
+import { filmPanels } from "../panels/settings_menu.ts";
+import { PlayPauseButton } from "../play_pause_button.tsx";
+import { SeekBar } from "../seek/seek_bar.tsx";
+import { SkipButton } from "../skip_button.tsx";
+import { TorrentStatusLine } from "../torrent/torrent_status_line.tsx";
+import {
+  FullScreenButton,
+  LeadingButton,
+  LockButton,
+  MenuButton,
+  MuteButton,
+  PictureInPictureButton,
+} from "./bar_buttons.tsx";
+import { BottomBar } from "./bottom_bar.tsx";
+import { ControlsLayer } from "./controls_layer.tsx";
+import { ControlsStateBase } from "./controls_state_base.ts";
+import { LiveLabel } from "./live_label.tsx";
+import { TimeLabel } from "./time_label.tsx";
+import "./premium_controls.css";
+
+/** Those of the application's own player pages. */
+export function PremiumControls({ controller }: { readonly controller: TarvixController }) {
+  const [controls] = useState(() => new ControlsStateBase(controller));
+  const { scrubber, playback, isLive } = controls;
+  return (
+    <ControlsLayer
+      controls={controls}
+      set="premium"
+      doubleTap={(side) => (side !== 0 && scrubber.canSeek ? () => scrubber.skip(10 * side) : null)}
+    >
+      <TopBar controls={controls} />
+      <div class="premium-centre">
+        <SkipButton direction={-1} size={27} hidden={isLive} press={() => controls.skip(-10)} />
+        <PlayPauseButton
+          isPlaying={playback.isPlaying.value}
+          isFinished={controls.isFinished.value}
+          isLoading={controls.isLoading.value}
+          press={() => controls.togglePlay()}
+        />
+        <SkipButton direction={1} size={27} hidden={isLive} press={() => controls.skip(10)} />
+      </div>
+      <BottomBar>
+        <div class="premium-time">
+          {isLive ? (
+            <LiveLabel controls={controls} />
+          ) : (
+            <>
+              <TimeLabel controls={controls} shows="position" />
+              <SeekBar player={controls} />
+              <TimeLabel controls={controls} shows="duration" />
+            </>
+          )}
+        </div>
+        <OptionPills controls={controls} />
+        <MuteButton controls={controls} />
+        <LockButton controls={controls} />
+        <FullScreenButton controls={controls} />
+      </BottomBar>
+    </ControlsLayer>
+  );
+}
+
+interface PremiumPartProps {
+  readonly controls: ControlsStateBase;
+}
+
+function TopBar({ controls }: PremiumPartProps) {
+  const { controller } = controls;
+  const { title, optionTitle, topBarActions } = controller.controlsConfiguration;
+  return (
+    <header class="premium-top">
+      <LeadingButton controls={controls} />
+      <div class="premium-top__titles">
+        <h1>{title ?? controller.state.premiumControlsTitle.value}</h1>
+        {optionTitle && <p>{optionTitle}</p>}
+        <TorrentStatusLine controller={controller} />
+      </div>
+      {topBarActions.length > 0 && <div class="premium-top__actions">{topBarActions}</div>}
+      <PictureInPictureButton controls={controls} />
+      <MenuButton controls={controls} />
+    </header>
+  );
+}
+
+function OptionPills({ controls }: PremiumPartProps) {
+  const { subtitles, audio, speed, quality, engine } = filmPanels(controls.controller);
+  const scaling = {
+    icon: ScaleIcon,
+    label: controls.controller.state.translations.value.videoScalingText,
+    choose: () => controls.cycleFit(),
+  };
+  return (
+    <nav class="premium-pills">
+      {[subtitles, audio, speed, quality, scaling, engine].map(({ icon, label, choose }) => (
+        <OptionTile key={label} icon={icon} label={label} onTap={choose} />
+      ))}
+    </nav>
+  );
+}
