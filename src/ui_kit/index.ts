@@ -40,6 +40,7 @@ export { PageAppBar, PageScaffold } from "./layout/page_scaffold.tsx";
 export { px } from "./layout/pixels.ts";
 export { PullToRefresh } from "./layout/pull_to_refresh.tsx";
 export { ReadMoreText } from "./layout/read_more_text.tsx";
+export { linesToDraw, useVisibleLines } from "./layout/visible_lines.ts";
 export { type BottomSheetOptions, showBottomSheet } from "./overlays/bottom_sheet.tsx";
 export { type ConfirmOptions, showConfirmDialog } from "./overlays/confirm_dialog.tsx";
 export { type DialogOptions, showDialog } from "./overlays/dialog.tsx";
@@ -60,6 +61,8 @@ export { AppImage, type AppImageProps, pictureSide } from "./pictures/app_image.
 export { countryFlag } from "./pictures/country_flag.tsx";
 export { type ImageSource, NativeImageRequester } from "./pictures/native_image_requester.ts";
 export { pictureCache } from "./pictures/picture_cache.ts";
+export * from "./settings/settings_rows.tsx";
+export { SettingsSection } from "./settings/settings_section.tsx";
 export { cssColor } from "./subtitles/css_color.ts";
 export { SubtitleLayer } from "./subtitles/subtitle_layer.tsx";
 export { type SubtitleStyle, standardStyle } from "./subtitles/subtitle_style.ts";
