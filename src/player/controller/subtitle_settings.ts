@@ -1,8 +1,9 @@
 import { errorText, log } from "../../shared/log.ts";
+import type { SyncPoint } from "../../shared/subtitles/subtitle_sync.ts";
 import { saveSubtitleStyle } from "../memory/subtitle_style.ts";
 import type { TarvixSubtitlesSource } from "../subtitles/subtitle_source.ts";
-import { setSubtitlesSource } from "../tracks/subtitle_choice.ts";
 import { applySubtitleSync } from "../tracks/subtitle_engine.ts";
+import { chooseSubtitle } from "../tracks/subtitle_menu.ts";
 import type { ControllerState } from "./controller_state.ts";
 import { reopenHere } from "./engine_switch.ts";
 
@@ -28,7 +29,13 @@ export function setSubtitleFontSize(state: ControllerState, size: number): void 
 /** Both from two lines that were fitted to the sound. `offset` in milliseconds. */
 export function setSubtitleSync(state: ControllerState, offset: number, speedFactor: number): void {
   state.subtitleSpeedFactor.value = speedFactor;
+  state.pendingSyncPoint.value = null;
   setSubtitleDelay(state, offset);
+}
+
+/** The first of two points, until the second is given or another subtitle shows. */
+export function keepSyncPoint(state: ControllerState, point: SyncPoint): void {
+  state.pendingSyncPoint.value = point;
 }
 
 /** Milliseconds. */
@@ -39,12 +46,12 @@ export function setSubtitleDelay(state: ControllerState, delay: number): void {
   void applySubtitleSync(state);
 }
 
-/** Offers a subtitle in place of an equal one, and shows it. */
-export async function upsertSubtitleSource(state: ControllerState, source: TarvixSubtitlesSource): Promise<void> {
+/** Offers a subtitle in place of an equal one, and shows it. False: there is nothing in it to show. */
+export function upsertSubtitleSource(state: ControllerState, source: TarvixSubtitlesSource): Promise<boolean> {
   const others = state.subtitleSources.peek().filter((other) => !isSameSource(other, source));
   const end = others.findIndex(({ type }) => type === "none");
   state.subtitleSources.value = others.toSpliced(end < 0 ? others.length : end, 0, source);
-  await setSubtitlesSource(state, source);
+  return chooseSubtitle(state, source);
 }
 
 /** For the end of the controller: nothing that the viewer chose is lost. */

@@ -14,8 +14,9 @@ import type { TarvixEngine } from "../settings/engine_preference.ts";
 import { showPlayerSettings } from "../settings/show_player_settings.ts";
 import { isTorrent, type TarvixDataSource } from "../sources/data_source.ts";
 import type { TarvixSubtitlesSource } from "../subtitles/subtitle_source.ts";
-import { selectAudioTrack } from "../tracks/audio_tracks.ts";
+import { listAudioTracks, selectAudioTrack } from "../tracks/audio_tracks.ts";
 import { addSubtitleSource, setSubtitlesSource } from "../tracks/subtitle_choice.ts";
+import { chooseSubtitle, listSubtitles } from "../tracks/subtitle_menu.ts";
 import type { VideoValue } from "../video/video_value.ts";
 import { ControllerState, type EngineSwitchHooks, type TarvixEventListener } from "./controller_state.ts";
 import { beginControlsHold, endControlsHold, holdControlsDuring, setControlsEnabled } from "./controls_visibility.ts";
@@ -126,8 +127,11 @@ export class TarvixController {
   readonly cancelNextVideoCountdown = () => cancelNextVideoCountdown(this.#state);
 
   readonly setVideoTrack = (track: ManifestVideoTrack) => setVideoTrack(this.#state, track);
+  readonly listAudioTracks = () => listAudioTracks(this.#state);
   readonly selectAudioTrack = (track: ManifestAudioTrack) => selectAudioTrack(this.#state, track);
   readonly setSubtitlesSource = (source: TarvixSubtitlesSource) => setSubtitlesSource(this.#state, source);
+  readonly listSubtitles = () => listSubtitles(this.#state);
+  readonly chooseSubtitle = (source: TarvixSubtitlesSource) => chooseSubtitle(this.#state, source);
   readonly addSubtitleSource = (source: TarvixSubtitlesSource) => addSubtitleSource(this.#state, source);
   readonly upsertSubtitleSource = (source: TarvixSubtitlesSource) => upsertSubtitleSource(this.#state, source);
   readonly setSubtitleFontColor = (color: number) => setSubtitleFontColor(this.#state, color);

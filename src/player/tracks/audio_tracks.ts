@@ -44,6 +44,35 @@ async function offer(state: ControllerState, tracks: readonly ManifestAudioTrack
   }
 }
 
+/** Those to choose from: an engine may know more than a manifest tells. Never fails. */
+export async function listAudioTracks(state: ControllerState): Promise<readonly ManifestAudioTrack[]> {
+  const generation = state.sourceGeneration;
+  const known = state.manifestAudioTracks.peek() ?? [];
+  if (known.length > 1) return known;
+  try {
+    const maps = await askForTracks(state, (platform, textureId) => platform.getAudioTracks(textureId));
+    if (maps.length === 0 || !state.isCurrent(generation)) return known;
+    log(`Audio tracks (${state.activeEngine.peek()}): ${JSON.stringify(maps)}`);
+    const tracks = audioTracksFromMaps(maps);
+    state.manifestAudioTracks.value = tracks;
+    // The engine plays the first one when nobody chose
+    state.selectedAudioTrack.value ??= tracks[0]!;
+    return tracks;
+  } catch {
+    return known;
+  }
+}
+
+/** The one that plays. An engine may have named and numbered it anew. */
+export function playingAudioTrack(
+  tracks: readonly ManifestAudioTrack[],
+  selected: ManifestAudioTrack | null,
+): ManifestAudioTrack | undefined {
+  if (!selected) return undefined;
+  const same = tracks.filter((track) => audioTrackMatches(selected, track));
+  return same.find(({ index }) => index === selected.index) ?? same[0];
+}
+
 /** `persist`: for the next time that this film is played. */
 export async function selectAudioTrack(
   state: ControllerState,

@@ -7,8 +7,9 @@ import { saveLastSubtitleChoice } from "../memory/last_subtitle_choice.ts";
 import { loadSubtitleSelection, saveSubtitleSelection } from "../memory/subtitle_selection.ts";
 import { createSubtitlesSource, type TarvixSubtitlesSource } from "../subtitles/subtitle_source.ts";
 import { createTestState } from "../testing/test_state.ts";
-import { discoverAudioTracks, selectAudioTrack } from "./audio_tracks.ts";
+import { discoverAudioTracks, listAudioTracks, playingAudioTrack, selectAudioTrack } from "./audio_tracks.ts";
 import { addSubtitleSource, selectInitialSubtitle, setSubtitlesSource } from "./subtitle_choice.ts";
+import { chooseSubtitle, listSubtitles, shownSubtitle } from "./subtitle_menu.ts";
 import { restoreSubtitleSelection } from "./subtitle_restore.ts";
 
 let tested: TestPlatform;
@@ -90,6 +91,37 @@ test("the lines of a subtitle show only while it is the chosen one, and each is 
   expect(film.state.subtitleCues.value).toEqual([]);
   await setSubtitlesSource(film.state, first!);
   expect(film.state.subtitleCues.value).toHaveLength(1);
+});
+
+test("a menu offers what the engine has found in place of what it had before, and marks one of them", async () => {
+  const { state, engine, told } = open("film", text("a"), text("old", { nativeTrackIndex: 0 }));
+  engine.subtitleTracks = [{ language: "eng" }, { language: "eng", label: "SDH" }, { language: "spa" }];
+  const offered = await listSubtitles(state);
+  const names = ["a", "Default subtitles", "Subtítulo 1 - [English]", "SDH - [English]", "Subtítulo 3 - [Spanish]"];
+  expect(offered.map(({ name }) => name)).toEqual(names);
+  expect(state.subtitleSources.value).toHaveLength(3);
+  for (const choice of offered) {
+    expect(await chooseSubtitle(state, choice)).toBe(true);
+    expect(shownSubtitle(offered, state.selectedSubtitleSource.value)).toBe(choice);
+  }
+  expect(told).toEqual(["subtitle -1", "subtitle -1", "subtitle 0", "subtitle 1", "subtitle 2"]);
+  // An engine that counts otherwise
+  expect(shownSubtitle(offered, { ...offered[4]!, nativeTrackIndex: 7 })).toBe(offered[4]);
+  expect(await chooseSubtitle(state, text("empty", { content: "no cue" }))).toBe(false);
+  expect(shownSubtitle(offered, null)).toBeUndefined();
+});
+
+test("a film's only sound in a manifest doesn't hide those that the engine has found", async () => {
+  const { state, engine } = open("film");
+  const only = { index: 0, label: "Original", language: null };
+  state.manifestAudioTracks.value = [only];
+  expect(await listAudioTracks(state)).toEqual([only]);
+  engine.audioTracks = [{ language: "spa" }, { language: "spa", label: "Comentario" }];
+  const tracks = await listAudioTracks(state);
+  expect(tracks.map(({ language }) => language)).toEqual(["spa", "spa"]);
+  expect(playingAudioTrack(tracks, state.selectedAudioTrack.value)).toBe(tracks[0]);
+  await selectAudioTrack(state, tracks[1]!);
+  expect(playingAudioTrack(tracks, state.selectedAudioTrack.value)).toBe(tracks[1]);
 });
 
 const magnet = "magnet:?xt=urn:btih:abc";

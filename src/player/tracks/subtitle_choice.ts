@@ -52,6 +52,7 @@ export async function setSubtitlesSource(
   const choice = subtitleChoice(state) + 1;
   choices.set(state, choice);
   state.selectedSubtitleSource.value = source;
+  state.pendingSyncPoint.value = null;
   if (persist && !initial) persistSubtitleChoice(state, source);
   state.subtitleCues.value = [];
   state.loadedSegmentAddresses = [];

@@ -4,6 +4,12 @@ export interface SubtitleSync {
   readonly speedFactor: number;
 }
 
+/** A line that was heard: its time within the subtitles, and the position of the film. Milliseconds. */
+export interface SyncPoint {
+  readonly line: number;
+  readonly position: number;
+}
+
 export const inStep: SubtitleSync = { offset: 0, speedFactor: 1 };
 
 /** The time within the subtitles that shows at a position of the film; never below 0. */
