@@ -16,7 +16,7 @@ export interface TorrentFileQuestion {
 export interface PlayerPageViews {
   /** In place of the picture when the player on the page has failed. */
   readonly errorView: (errorText: string | null) => ComponentChildren;
-  /** Over the picture of the player on the page, under its controls. */
+  /** Over the player on the page. */
   readonly overlay: ComponentChildren;
   controlsFor(optionTitle: string | null): TarvixControlsConfiguration;
   /** Ends when the sheet is closed; what is picked goes to `pickEpisode`. */

@@ -70,11 +70,17 @@ export function useVisibleLines(
       else if (axis === "vertical" || target === element.parentElement) look();
     };
     document.addEventListener("scroll", scrolled, { capture: true, passive: true });
+    // Also when it has slid in with all that is around it
+    const moved = ({ target }: Event) => {
+      if (target instanceof Node && target !== element && target.contains(element)) look();
+    };
+    document.addEventListener("animationend", moved);
     return () => {
       cancelAnimationFrame(frame);
       clearTimeout(late);
       sizes.disconnect();
       document.removeEventListener("scroll", scrolled, true);
+      document.removeEventListener("animationend", moved);
     };
   }, [list, look, axis]);
 
