@@ -14,9 +14,7 @@ export interface TorrentFileQuestion {
 
 /** What the page's views do for its controller. */
 export interface PlayerPageViews {
-  /** In place of the picture when the player on the page has failed. */
-  readonly errorView: (errorText: string | null) => ComponentChildren;
-  /** Over the player on the page. */
+  /** Over the player on the page; also when that has failed. */
   readonly overlay: ComponentChildren;
   controlsFor(optionTitle: string | null): TarvixControlsConfiguration;
   /** Ends when the sheet is closed; what is picked goes to `pickEpisode`. */

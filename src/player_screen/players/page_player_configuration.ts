@@ -23,7 +23,8 @@ export function playerPageConfiguration(
     ...defaultPlayerConfiguration,
     autoPlay: true,
     startAt: startMs,
-    errorBuilder: views.errorView,
+    // The overlay tells it, with more room
+    errorBuilder: () => null,
     overlay: views.overlay,
     eventListener,
     fit: fits[find("appStateController").defaultVideoScale.peek()],

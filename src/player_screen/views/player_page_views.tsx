@@ -27,11 +27,6 @@ export class PageViews implements PlayerPageViews {
     return <PlayerOverlay page={this.#page} onPickSource={this.#sheets.showSources} />;
   }
 
-  /** The overlay tells it: it has more room. */
-  errorView(): null {
-    return null;
-  }
-
   controlsFor(optionTitle: string | null) {
     const props = { page: this.#page, sheets: this.#sheets };
     return controlsConfigurationFor({
