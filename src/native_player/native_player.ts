@@ -1,6 +1,7 @@
 import { effect, type ReadonlySignal, signal } from "@preact/signals";
 import type { VNode } from "preact";
 import type { MediaError } from "../browser_platform/media_engine/media_error.ts";
+import { hearMediaKeys } from "../browser_platform/media_engine/media_keys.ts";
 import type { MediaServiceClient } from "../browser_platform/media_engine/media_service_client.ts";
 import type { Medium } from "../browser_platform/media_engine/medium.ts";
 import {
@@ -27,7 +28,6 @@ import { type VideoScale, videoScales } from "../shared/video_scale.ts";
 import { Levels } from "./controls/levels.ts";
 import type { PanelName } from "./controls/panels/panel_names.ts";
 import { Playback } from "./playback/native_playback.ts";
-import { hearOutsideKeys } from "./playback/outside_keys.ts";
 import { SubtitleTracks } from "./playback/subtitle_tracks.ts";
 import { hearBackButton } from "./window/back_button.ts";
 import { Fullscreen } from "./window/fullscreen.ts";
@@ -63,7 +63,7 @@ export class NativePlayer implements ControlledPlayer {
   #frame: PlayerFrame | null = null;
   #closed = new AbortController();
   /** Of the present medium. */
-  #keys = new AbortController();
+  #releaseKeys = () => {};
   #keepClear: readonly Area[] = [];
   #messageTimer = 0;
   #isAdShowing = false;
@@ -150,7 +150,7 @@ export class NativePlayer implements ControlledPlayer {
     this.#frame = null;
     if (frame) {
       this.#closed.abort();
-      this.#keys.abort();
+      this.#releaseKeys();
       this.#show("gone");
       frame.close();
       void this.fullscreen.leave();
@@ -370,10 +370,23 @@ export class NativePlayer implements ControlledPlayer {
     if (launch.subtitleColor !== null) this.subtitles.setStyle({ color: launch.subtitleColor });
     this.subtitles.reset(launch);
     this.bars.show();
-    this.#keys.abort();
-    this.#keys = new AbortController();
-    void hearOutsideKeys(this.#parts.service, this.playback, launch, this.#keys.signal);
+    this.#hearOutsideKeys(launch);
     void this.playback.load(mediumOf(launch), launch.startPositionMs, launch.volumeBoost);
+  }
+
+  #hearOutsideKeys({ title, subtitle, artwork }: NativePlayerLaunch): void {
+    const { playback } = this;
+    this.#releaseKeys();
+    this.#releaseKeys = hearMediaKeys({
+      service: this.#parts.service,
+      video: playback.video,
+      title,
+      author: subtitle,
+      artwork,
+      play: () => void playback.play(),
+      pause: () => playback.pause(),
+      seek: (positionMs) => playback.seek(positionMs),
+    });
   }
 
   #show(place: FramePlace): void {

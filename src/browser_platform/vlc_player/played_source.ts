@@ -91,6 +91,7 @@ export class PlayedSource {
     });
     const { title = null, artworkUri: artwork = null } = source;
     this.#releaseKeys = hearMediaKeys({
+      service,
       video,
       title,
       artwork,
