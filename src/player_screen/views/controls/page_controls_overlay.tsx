@@ -44,6 +44,7 @@ export function PageControlsOverlay({ page, sheets, shownBy }: PageControlsOverl
           isPlaying={controls.playback.isPlaying.value}
           isFinished={controls.isFinished.value}
           isLoading={controls.isLoading.value}
+          autofocus
           press={() => controls.togglePlay()}
         />
       </div>

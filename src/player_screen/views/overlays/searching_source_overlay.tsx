@@ -12,7 +12,7 @@ interface SearchingSourceOverlayProps {
 export function SearchingSourceOverlay({ statusText, progressText, onCancel }: SearchingSourceOverlayProps) {
   return (
     <OverlayBackdrop>
-      <section class="source-overlay">
+      <section class="source-overlay" data-late>
         <span class="source-overlay__ring">
           <ProgressRing size={58} />
         </span>
