@@ -1,10 +1,13 @@
 import { useEffect, useState } from "preact/hooks";
 import { usePage } from "../navigation/page_stack.tsx";
-import { PlayerFrame } from "../player/frame/player_frame.tsx";
+import { lazyView } from "../ui_kit/index.ts";
 import { PlayerPageController } from "./player_page_controller.ts";
 import { WaitingForPlayer } from "./views/overlays/player_overlays.tsx";
 import { PageViews } from "./views/player_page_views.tsx";
 import "./player_page.css";
+
+/** Most films play in the full-screen player. */
+const PlayerFrame = lazyView(async () => (await import("../player/frame/player_frame.tsx")).PlayerFrame);
 
 /** Plays a title. Behind the full-screen player it shows nothing. */
 export function PlayerPage() {

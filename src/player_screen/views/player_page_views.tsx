@@ -1,16 +1,19 @@
 import type { ComponentChildren, RefObject } from "preact";
-import { overlays } from "../../ui_kit/index.ts";
+import { lazyView, overlays } from "../../ui_kit/index.ts";
 import type { PlayerPageViews, TorrentFileQuestion } from "../page_views.ts";
 import type { PlayerPageController } from "../player_page_controller.ts";
 import type { ControlsAutoHide } from "./controls/controls_auto_hide.ts";
 import { controlsConfigurationFor } from "./controls/controls_configuration.tsx";
-import { PageControlsOverlay } from "./controls/page_controls_overlay.tsx";
 import type { PageSheets } from "./controls/player_action_row.tsx";
 import { showEpisodesSheet } from "./episodes/episodes_sheet.tsx";
 import { PlayerOverlay } from "./overlays/player_overlays.tsx";
 import { panelPlayerOf } from "./panel_player.ts";
 import { showVideoSourceSection } from "./sources/video_source_section.tsx";
 import { showTorrentFileChooserDialog } from "./torrent_files/torrent_file_chooser_dialog.tsx";
+
+const PageControlsOverlay = lazyView(
+  async () => (await import("./controls/page_controls_overlay.tsx")).PageControlsOverlay,
+);
 
 /** The page's sheets, of which one is open at a time, and what it shows over its player. */
 export class PageViews implements PlayerPageViews {
