@@ -10,7 +10,10 @@ interface PageProps {
 
 /** What the page is doing as long as there is no player on it, or why nothing plays. */
 export function WaitingForPlayer({ page }: PageProps) {
-  if (isFailed(page.status.value)) return <Exhausted page={page} errorText={null} onPickSource={null} />;
+  const phase = page.status.value;
+  if (isFailed(phase)) return <Exhausted page={page} errorText={null} onPickSource={null} />;
+  // In the full-screen player, behind something that was opened from there
+  if (phase === "playing" || phase === "buffering") return null;
   return <Searching page={page} hasCancel />;
 }
 
