@@ -62,10 +62,13 @@ test("with a remote's keys alone: past a dead source, to another one and back ou
   await page.getByRole("alert").waitFor({ state: "detached" });
   await expect.poll(plays).toBe(true);
 
-  await film.and(page.locator("[data-bars]")).waitFor();
-  await press("Escape");
-  await film.and(page.locator(":not([data-bars])")).waitFor();
-  await press("Escape");
+  await press("ArrowUp", "ArrowUp", "Enter");
+  await expect.poll(() => chosen.evaluate((row) => row === document.activeElement)).toBe(true);
+  await press("ArrowUp", "Enter");
+  await page.getByRole("alert").waitFor();
+  await press("ArrowDown", "ArrowRight");
+  await expect.poll(() => focused.textContent()).toBe("Volver");
+  await press("Enter");
   await film.waitFor({ state: "detached" });
   await inFront(page).locator("[data-key=play]").waitFor();
   app.errors.splice(0, app.errors.length, ...app.errors.filter((error) => !error.includes("404")));

@@ -6,7 +6,7 @@ import type { ControlsAutoHide } from "./controls/controls_auto_hide.ts";
 import { controlsConfigurationFor } from "./controls/controls_configuration.tsx";
 import type { PageSheets } from "./controls/player_action_row.tsx";
 import { showEpisodesSheet } from "./episodes/episodes_sheet.tsx";
-import { PlayerOverlay } from "./overlays/player_overlays.tsx";
+import { isFilmCovered, PlayerOverlay } from "./overlays/player_overlays.tsx";
 import { panelPlayerOf } from "./panel_player.ts";
 import { showVideoSourceSection } from "./sources/video_source_section.tsx";
 import { showTorrentFileChooserDialog } from "./torrent_files/torrent_file_chooser_dialog.tsx";
@@ -50,7 +50,7 @@ export class PageViews implements PlayerPageViews {
   closeTopmost(): boolean {
     if (overlays.closeTop()) return true;
     const bars = this.#controls.current?.bars;
-    if (!bars?.areShown.peek()) return false;
+    if (!bars?.areShown.peek() || isFilmCovered(this.#page)) return false;
     bars.hide();
     return true;
   }

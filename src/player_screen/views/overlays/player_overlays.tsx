@@ -1,4 +1,5 @@
 import { useComputed } from "@preact/signals";
+import type { TarvixController } from "../../../player/controller/tarvix_controller.ts";
 import { isFailed } from "../../playback/playback_status.ts";
 import type { PlayerPageController } from "../../player_page_controller.ts";
 import { SearchingSourceOverlay } from "./searching_source_overlay.tsx";
@@ -17,14 +18,31 @@ export function WaitingForPlayer({ page }: PageProps) {
   return <Searching page={page} hasCancel />;
 }
 
+/** Nothing of the player on the page is to be seen. */
+export function isFilmCovered({ status, controller }: PlayerPageController): boolean {
+  const phase = status.value;
+  return phase === "switching" || isFailed(phase) || errorOf(controller.value) !== null;
+}
+
 /** Over the film while another source is looked for, or when there is none that plays. */
 export function PlayerOverlay({ page, onPickSource }: PageProps & { readonly onPickSource: () => void }) {
+  const isCovered = useComputed(() => isFilmCovered(page)).value;
   const phase = page.status.value;
-  const errorText = useComputed(() => page.controller.value?.displayValue.value.errorDescription ?? null).value;
+  if (!isCovered) return null;
   if (phase === "switching") return <Searching page={page} hasCancel />;
-  if (!isFailed(phase) && errorText === null) return null;
   if (!isFailed(phase) && page.autoAdvance.value) return <Searching page={page} hasCancel={false} />;
-  return <Exhausted page={page} errorText={errorText} onPickSource={onPickSource} />;
+  return <Exhausted page={page} errorText={errorOf(page.controller.value)} onPickSource={onPickSource} />;
+}
+
+function errorOf(controller: TarvixController | null): string | null {
+  return controller?.displayValue.value.errorDescription ?? null;
+}
+
+/** At once, and not out of full screen only. */
+function leave(page: PlayerPageController): void {
+  const controller = page.controller.peek();
+  if (controller?.state.isFullScreen.peek()) controller.exitFullScreen();
+  void page.requestClose();
 }
 
 function Searching({ page, hasCancel }: PageProps & { readonly hasCancel: boolean }) {
@@ -32,7 +50,7 @@ function Searching({ page, hasCancel }: PageProps & { readonly hasCancel: boolea
     <SearchingSourceOverlay
       statusText={page.statusLine.value}
       progressText={page.statusProgressText.value}
-      onCancel={hasCancel ? () => void page.requestClose() : null}
+      onCancel={hasCancel ? () => leave(page) : null}
     />
   );
 }
@@ -49,7 +67,7 @@ function Exhausted({ page, errorText, onPickSource }: ExhaustedProps) {
       message={page.errorDetail.value ?? errorText}
       onRetryAll={() => void page.retryAllSources()}
       onPickSource={onPickSource}
-      onBack={() => void page.requestClose()}
+      onBack={() => leave(page)}
     />
   );
 }
