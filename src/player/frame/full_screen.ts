@@ -1,4 +1,4 @@
-import { effect, untracked } from "@preact/signals";
+import { computed, effect, untracked } from "@preact/signals";
 import { backPriority } from "../../navigation/navigator.ts";
 import { findOrNull } from "../../services/registry.ts";
 import { errorText, log } from "../../shared/log.ts";
@@ -16,8 +16,10 @@ export function followFullScreen(stage: HTMLElement, controller: TarvixControlle
       leave = null;
     }
   };
+  const isFloating = computed(() => controller.displayValue.value.isPip);
   const stop = effect(() => {
-    const isFullScreen = controller.state.isFullScreen.value;
+    // With the film in a window of its own, the page is free for something else
+    const isFullScreen = controller.state.isFullScreen.value && !isFloating.value;
     untracked(() => follow(isFullScreen));
   });
   return () => {

@@ -9,7 +9,7 @@ import { TarvixControllerProvider } from "../controller/views/controller_provide
 import { TarvixPlayer } from "../controller/views/tarvix_player.tsx";
 import { WakelockLease } from "../controller/views/wakelock_lease.ts";
 import { PlayerControls } from "../controls/sets/player_controls.tsx";
-import { followVisibility } from "./follow_visibility.ts";
+import { followPresence } from "./follow_presence.ts";
 import { followFullScreen } from "./full_screen.ts";
 import "./player_frame.css";
 
@@ -27,8 +27,7 @@ export function PlayerFrame({ controller }: { readonly controller: TarvixControl
     registerController(page, controller);
     const stops = [
       followFullScreen(stage.current!, controller),
-      followVisibility(stage.current!, (share) => void controller.onPlayerVisibilityChanged(share)),
-      platform().lifecycle.onChange((state) => void controller.onAppLifecycleChanged(state)),
+      followPresence(stage.current!, controller),
       effect(() => controller.setLocale(appStrings().languageCode)),
       keepScreenOn(controller),
     ];
