@@ -45,10 +45,9 @@ export function listenToKeys({ window, root, player, hasKeys, goBack, shortcuts 
     }
     const controls = focusablesIn(region()).filter((control) => control !== current);
     const isSideways = direction === "left" || direction === "right";
-    // Below the long bar the row begins at its beginning
-    const isToRow = direction === "down" && current.matches(".seek-bar");
-    const first = isToRow ? controls.find((control) => control.matches(".action")) : null;
-    const next = first ?? controls[nearestBox(boxOf(current), controls.map(boxOf), direction, isSideways)];
+    const next =
+      acrossBar(current, direction, controls) ??
+      controls[nearestBox(boxOf(current), controls.map(boxOf), direction, isSideways)];
     next?.focus();
     next?.scrollIntoView({ block: "nearest", inline: "nearest" });
     return next !== undefined;
@@ -125,4 +124,12 @@ export function listenToKeys({ window, root, player, hasKeys, goBack, shortcuts 
 
   window.addEventListener("keydown", pressed, true);
   return () => window.removeEventListener("keydown", pressed, true);
+}
+
+/** Below the long bar the row begins at its beginning, and all of the row leads up to the bar. */
+function acrossBar(current: HTMLElement, direction: Direction, controls: readonly HTMLElement[]) {
+  const isBar = (control: HTMLElement) => control.matches(".seek-bar");
+  if (direction === "down" && isBar(current)) return controls.find((control) => control.matches(".action"));
+  const bar = direction === "up" && current.closest("footer") ? controls.find(isBar) : undefined;
+  return bar && boxOf(bar).bottom <= boxOf(current).top ? bar : undefined;
 }
