@@ -21,7 +21,11 @@ interface BarButtonProps {
 
 export function LeadingButton({ controls }: BarButtonProps) {
   const { customLeading } = controls.controller.controlsConfiguration;
-  return customLeading ?? <IconButton icon={BackIcon} label={pick("Volver", "Back")} press={() => controls.leave()} />;
+  return (
+    customLeading ?? (
+      <IconButton class="leave-button" icon={BackIcon} label={pick("Volver", "Back")} press={() => controls.leave()} />
+    )
+  );
 }
 
 /** Only where the film can be shown in a window of its own. */

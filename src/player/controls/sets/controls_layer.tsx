@@ -94,6 +94,12 @@ export function ControlsLayer({ controls, set, doubleTap, children }: ControlsLa
               return { move: (to) => adjustments.updateAdjustment(to), end: () => adjustments.endAdjustment() };
             }}
           />
+          {!areShown && (
+            // For who reads the screen aloud or goes through it with the tab key
+            <button type="button" class="page-player__reveal" data-focus-skip onFocus={() => bars.show()}>
+              {pick("Mostrar los controles", "Show the controls")}
+            </button>
+          )}
           <div class="page-player__shade" />
           {controls.isLoading.value && (
             <div class="page-player__waiting">
