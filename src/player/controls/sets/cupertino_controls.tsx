@@ -3,22 +3,13 @@ import { PauseIcon, PlayIcon, pick } from "../../../ui_kit/index.ts";
 import type { TarvixController } from "../../controller/tarvix_controller.ts";
 import type { VideoValue } from "../../video/video_value.ts";
 import { IconButton } from "../icon_button.tsx";
-import { SeekBar } from "../seek/seek_bar.tsx";
 import { SkipButton } from "../skip_button.tsx";
-import { TorrentStatusLine } from "../torrent/torrent_status_line.tsx";
-import {
-  FullScreenButton,
-  LeadingButton,
-  LockButton,
-  MenuButton,
-  MuteButton,
-  PictureInPictureButton,
-} from "./bar_buttons.tsx";
+import { FullScreenButton, LockButton, MenuButton, MuteButton, PictureInPictureButton } from "./bar_buttons.tsx";
 import { BottomBar } from "./bottom_bar.tsx";
 import { ControlsLayer } from "./controls_layer.tsx";
 import { ControlsStateBase } from "./controls_state_base.ts";
-import { LiveLabel } from "./live_label.tsx";
-import { TimeLabel } from "./time_label.tsx";
+import { TimeRow } from "./time_row.tsx";
+import { TopBar } from "./top_bar.tsx";
 import "./cupertino_controls.css";
 
 class CupertinoControlsState extends ControlsStateBase {
@@ -40,19 +31,14 @@ export function CupertinoControls({ controller }: { readonly controller: TarvixC
   const isPlaying = controls.playback.isPlaying.value;
   return (
     <ControlsLayer controls={controls} set="cupertino" doubleTap={() => () => controls.togglePlay()}>
-      <header class="cupertino-top">
-        <LeadingButton controls={controls} />
-        <div class="cupertino-top__titles">
-          {title && <h1>{title}</h1>}
-          <TorrentStatusLine controller={controller} />
-        </div>
+      <TopBar controls={controls} title={title}>
         <FullScreenButton controls={controls} />
         <PictureInPictureButton controls={controls} />
         {topBarActions}
         <MuteButton controls={controls} />
         <LockButton controls={controls} />
         <MenuButton controls={controls} />
-      </header>
+      </TopBar>
       <BottomBar>
         <div class="cupertino-bar">
           <SkipButton direction={-1} size={24} hidden={isLive} press={() => controls.skip(-10)} />
@@ -64,15 +50,7 @@ export function CupertinoControls({ controller }: { readonly controller: TarvixC
             press={() => controls.togglePlay()}
           />
           <SkipButton direction={1} size={24} hidden={isLive} press={() => controls.skip(10)} />
-          {isLive ? (
-            <LiveLabel controls={controls} />
-          ) : (
-            <>
-              <TimeLabel controls={controls} shows="position" />
-              <SeekBar player={controls} hasPreview={false} />
-              <TimeLabel controls={controls} shows="rest" />
-            </>
-          )}
+          <TimeRow controls={controls} hasPreview={false} endsWith="rest" />
         </div>
       </BottomBar>
     </ControlsLayer>

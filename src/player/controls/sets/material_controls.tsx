@@ -5,14 +5,11 @@ import type { VideoValue } from "../../video/video_value.ts";
 import { IconButton } from "../icon_button.tsx";
 import { filmPanels } from "../panels/settings_menu.ts";
 import { PlayPauseButton } from "../play_pause_button.tsx";
-import { SeekBar } from "../seek/seek_bar.tsx";
 import { SkipButton } from "../skip_button.tsx";
-import { TorrentStatusLine } from "../torrent/torrent_status_line.tsx";
 import {
   FullScreenButton,
   fullScreenIcon,
   fullScreenLabel,
-  LeadingButton,
   LockButton,
   MenuButton,
   MuteButton,
@@ -21,8 +18,8 @@ import {
 import { BottomBar } from "./bottom_bar.tsx";
 import { ControlsLayer } from "./controls_layer.tsx";
 import { ControlsStateBase } from "./controls_state_base.ts";
-import { LiveLabel } from "./live_label.tsx";
-import { TimeLabel } from "./time_label.tsx";
+import { TimeRow } from "./time_row.tsx";
+import { TopBar } from "./top_bar.tsx";
 import "./material_controls.css";
 
 class MaterialControlsState extends ControlsStateBase {
@@ -34,7 +31,8 @@ class MaterialControlsState extends ControlsStateBase {
 /** Those of a player that asks for no others. */
 export function MaterialControls({ controller }: { readonly controller: TarvixController }) {
   const [controls] = useState(() => new MaterialControlsState(controller));
-  const { playback, isLive } = controls;
+  const { playback, bars, isLive } = controls;
+  const { title, topBarActions } = controller.controlsConfiguration;
   const playPause = (
     <PlayPauseButton
       isPlaying={playback.isPlaying.value}
@@ -44,7 +42,15 @@ export function MaterialControls({ controller }: { readonly controller: TarvixCo
   );
   return (
     <ControlsLayer controls={controls} set="material" doubleTap={() => null}>
-      <TopBar controls={controls} />
+      <TopBar controls={controls} title={title}>
+        {/* The row can be scrolled, which is something that the viewer does */}
+        <div class="material-extras" onPointerMove={() => bars.show()} onScroll={() => bars.show()}>
+          {topBarActions}
+          <PictureInPictureButton controls={controls} />
+        </div>
+        <LockButton controls={controls} />
+        <MenuButton controls={controls} />
+      </TopBar>
       {!isLive && (
         <div class="material-centre">
           <SkipButton direction={-1} size={30} press={() => controls.skip(-10)} />
@@ -54,18 +60,8 @@ export function MaterialControls({ controller }: { readonly controller: TarvixCo
       )}
       <BottomBar>
         <div class="material-time">
-          {isLive ? (
-            <>
-              {playPause}
-              <LiveLabel controls={controls} />
-            </>
-          ) : (
-            <>
-              <TimeLabel controls={controls} shows="position" />
-              <SeekBar player={controls} hasPreview={false} />
-              <TimeLabel controls={controls} shows="duration" />
-            </>
-          )}
+          {isLive && playPause}
+          <TimeRow controls={controls} hasPreview={false} />
           <MuteButton controls={controls} />
           <span class="material-compact">
             <IconButton icon={ScaleIcon} label={scalingLabel(controls)} press={() => controls.cycleFit()} />
@@ -78,37 +74,8 @@ export function MaterialControls({ controller }: { readonly controller: TarvixCo
   );
 }
 
-interface MaterialPartProps {
-  readonly controls: ControlsStateBase;
-}
-
-function TopBar({ controls }: MaterialPartProps) {
-  const { controller } = controls;
-  const { title, topBarActions } = controller.controlsConfiguration;
-  return (
-    <header class="material-top">
-      <LeadingButton controls={controls} />
-      <div class="material-top__titles">
-        <h1>{title}</h1>
-        <TorrentStatusLine controller={controller} />
-      </div>
-      {/* The row can be scrolled, which is something that the viewer does */}
-      <div
-        class="material-top__actions"
-        onPointerMove={() => controls.bars.show()}
-        onScroll={() => controls.bars.show()}
-      >
-        {topBarActions}
-        <PictureInPictureButton controls={controls} />
-      </div>
-      <LockButton controls={controls} />
-      <MenuButton controls={controls} />
-    </header>
-  );
-}
-
 /** Where there is room for words. */
-function Actions({ controls }: MaterialPartProps) {
+function Actions({ controls }: { readonly controls: ControlsStateBase }) {
   const { subtitles, audio, speed, quality, engine } = filmPanels(controls.controller);
   const scaling = { icon: ScaleIcon, label: scalingLabel(controls), choose: () => controls.cycleFit() };
   const fullScreen = {

@@ -4,35 +4,31 @@ import type { TarvixController } from "../../controller/tarvix_controller.ts";
 import { OptionTile } from "../option_tile.tsx";
 import { filmPanels } from "../panels/settings_menu.ts";
 import { PlayPauseButton } from "../play_pause_button.tsx";
-import { SeekBar } from "../seek/seek_bar.tsx";
 import { SkipButton } from "../skip_button.tsx";
-import { TorrentStatusLine } from "../torrent/torrent_status_line.tsx";
-import {
-  FullScreenButton,
-  LeadingButton,
-  LockButton,
-  MenuButton,
-  MuteButton,
-  PictureInPictureButton,
-} from "./bar_buttons.tsx";
+import { FullScreenButton, LockButton, MenuButton, MuteButton, PictureInPictureButton } from "./bar_buttons.tsx";
 import { BottomBar } from "./bottom_bar.tsx";
 import { ControlsLayer } from "./controls_layer.tsx";
 import { ControlsStateBase } from "./controls_state_base.ts";
-import { LiveLabel } from "./live_label.tsx";
-import { TimeLabel } from "./time_label.tsx";
+import { TimeRow } from "./time_row.tsx";
+import { TopBar } from "./top_bar.tsx";
 import "./premium_controls.css";
 
 /** Those of the application's own player pages. */
 export function PremiumControls({ controller }: { readonly controller: TarvixController }) {
   const [controls] = useState(() => new ControlsStateBase(controller));
   const { scrubber, playback, isLive } = controls;
+  const { title, optionTitle, topBarActions } = controller.controlsConfiguration;
   return (
     <ControlsLayer
       controls={controls}
       set="premium"
       doubleTap={(side) => (side !== 0 && scrubber.canSeek ? () => scrubber.skip(10 * side) : null)}
     >
-      <TopBar controls={controls} />
+      <TopBar controls={controls} title={title ?? controller.state.premiumControlsTitle.value} subtitle={optionTitle}>
+        {topBarActions.length > 0 && <div class="premium-actions">{topBarActions}</div>}
+        <PictureInPictureButton controls={controls} />
+        <MenuButton controls={controls} />
+      </TopBar>
       <div class="premium-centre">
         <SkipButton direction={-1} size={27} hidden={isLive} press={() => controls.skip(-10)} />
         <PlayPauseButton
@@ -45,15 +41,7 @@ export function PremiumControls({ controller }: { readonly controller: TarvixCon
       </div>
       <BottomBar>
         <div class="premium-time">
-          {isLive ? (
-            <LiveLabel controls={controls} />
-          ) : (
-            <>
-              <TimeLabel controls={controls} shows="position" />
-              <SeekBar player={controls} />
-              <TimeLabel controls={controls} shows="duration" />
-            </>
-          )}
+          <TimeRow controls={controls} />
         </div>
         <OptionPills controls={controls} />
         <MuteButton controls={controls} />
@@ -64,29 +52,7 @@ export function PremiumControls({ controller }: { readonly controller: TarvixCon
   );
 }
 
-interface PremiumPartProps {
-  readonly controls: ControlsStateBase;
-}
-
-function TopBar({ controls }: PremiumPartProps) {
-  const { controller } = controls;
-  const { title, optionTitle, topBarActions } = controller.controlsConfiguration;
-  return (
-    <header class="premium-top">
-      <LeadingButton controls={controls} />
-      <div class="premium-top__titles">
-        <h1>{title ?? controller.state.premiumControlsTitle.value}</h1>
-        {optionTitle && <p>{optionTitle}</p>}
-        <TorrentStatusLine controller={controller} />
-      </div>
-      {topBarActions.length > 0 && <div class="premium-top__actions">{topBarActions}</div>}
-      <PictureInPictureButton controls={controls} />
-      <MenuButton controls={controls} />
-    </header>
-  );
-}
-
-function OptionPills({ controls }: PremiumPartProps) {
+function OptionPills({ controls }: { readonly controls: ControlsStateBase }) {
   const { subtitles, audio, speed, quality, engine } = filmPanels(controls.controller);
   const scaling = {
     icon: ScaleIcon,

@@ -4,11 +4,9 @@ import { useController } from "../../../player/controller/views/controller_provi
 import { OptionTile } from "../../../player/controls/option_tile.tsx";
 import { filmPanels } from "../../../player/controls/panels/settings_menu.ts";
 import { PlayPauseButton } from "../../../player/controls/play_pause_button.tsx";
-import { SeekBar } from "../../../player/controls/seek/seek_bar.tsx";
 import { BottomBar } from "../../../player/controls/sets/bottom_bar.tsx";
 import { ControlsLayer } from "../../../player/controls/sets/controls_layer.tsx";
-import { LiveLabel } from "../../../player/controls/sets/live_label.tsx";
-import { TimeLabel } from "../../../player/controls/sets/time_label.tsx";
+import { TimeRow } from "../../../player/controls/sets/time_row.tsx";
 import { ControlsAutoHide } from "./controls_auto_hide.ts";
 import { PlayerActionRow, type PlayerActionRowProps } from "./player_action_row.tsx";
 import "./page_controls_overlay.css";
@@ -50,15 +48,7 @@ export function PageControlsOverlay({ page, sheets, shownBy }: PageControlsOverl
       </div>
       <BottomBar>
         <div class="page-controls__time">
-          {controls.isLive ? (
-            <LiveLabel controls={controls} />
-          ) : (
-            <>
-              <TimeLabel controls={controls} shows="position" />
-              <SeekBar player={controls} />
-              <TimeLabel controls={controls} shows="duration" />
-            </>
-          )}
+          <TimeRow controls={controls} />
         </div>
         {[subtitles, audio].map(({ icon, label, choose }) => (
           <OptionTile key={label} icon={icon} label={label} onTap={choose} />
