@@ -35,6 +35,13 @@ export interface OpenMediaScreens {
   showPlayerPage(controller: TarvixController, title: string): void;
 }
 
+declare module "../../services/registry.ts" {
+  interface Services {
+    /** Without them nothing can be opened from within a player. */
+    openMediaScreens: OpenMediaScreens;
+  }
+}
+
 type MediaHandler = (source: TarvixDataSource, title: string) => unknown;
 
 export interface OpenMediaOptions {

@@ -1,5 +1,7 @@
+import { findOrNull } from "../../../services/registry.ts";
 import {
   AudioTrackIcon,
+  FolderOpenIcon,
   pick,
   QualityIcon,
   SettingsIcon,
@@ -7,6 +9,7 @@ import {
   SubtitlesIcon,
   TuneIcon,
 } from "../../../ui_kit/index.ts";
+import { promptAndOpenMedia } from "../../controller/open_media.ts";
 import type { TarvixController } from "../../controller/tarvix_controller.ts";
 import { showAudioPanel } from "../../panels/audio_panel.ts";
 import { showQualityPanel } from "../../panels/quality_panel.ts";
@@ -28,11 +31,19 @@ export function filmPanels(controller: TarvixController) {
   } satisfies Record<string, Choice>;
 }
 
-export function showSettingsMenu(controller: TarvixController): Promise<void> {
+/** `signal` ends when the player goes away. */
+export function showSettingsMenu(controller: TarvixController, signal: AbortSignal): Promise<void> {
+  const screens = findOrNull("openMediaScreens");
   return showChoicePanel(controller, undefined, () => {
     const { speed, subtitles, quality, audio, engine } = filmPanels(controller);
     const more = controller.controlsConfiguration.overflowMenuItems;
+    const openMedia = screens && {
+      icon: FolderOpenIcon,
+      label: controller.state.translations.value.openMediaText,
+      choose: () => void promptAndOpenMedia({ controller, screens, signal }),
+    };
     return [
+      ...(openMedia ? [openMedia] : []),
       {
         icon: SettingsIcon,
         label: pick("Configuración", "Settings"),

@@ -1,5 +1,5 @@
 import { useSignal } from "@preact/signals";
-import { useEffect } from "preact/hooks";
+import { useEffect, useState } from "preact/hooks";
 import {
   BackIcon,
   FullscreenExitIcon,
@@ -56,11 +56,13 @@ export function PictureInPictureButton({ controls }: BarButtonProps) {
 }
 
 export function MenuButton({ controls }: BarButtonProps) {
+  const [gone] = useState(() => new AbortController());
+  useEffect(() => () => gone.abort(), []);
   return (
     <IconButton
       icon={MoreIcon}
       label={pick("Más opciones", "More options")}
-      press={() => void showSettingsMenu(controls.controller)}
+      press={() => void showSettingsMenu(controls.controller, gone.signal)}
     />
   );
 }
