@@ -14,7 +14,9 @@ export async function run(): Promise<Measurement[]> {
   // The same cues again and again, until there is as much text
   const cues = parseSubtitles(srt);
   const { length } = JSON.stringify(cues);
-  const json = JSON.stringify(Array.from({ length: (cues.length * srt.length) / length }, (_, at) => cues[at % 10_000]));
+  const json = JSON.stringify(
+    Array.from({ length: (cues.length * srt.length) / length }, (_, at) => cues[at % 10_000]),
+  );
   const [ours, yardstick] = await compareTimes(
     25,
     () => parseSubtitles(srt),

@@ -2,7 +2,7 @@ import { resolve } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { createServer, type ViteDevServer } from "vite";
 import { afterAll, beforeAll, expect, inject, test } from "vitest";
-import { focusedKey, press } from "./remote_control.ts";
+import { expectFocus, focusedKey, press } from "./remote_control.ts";
 
 let server: ViteDevServer;
 let browser: Browser;
@@ -101,6 +101,20 @@ test("ten thousand titles: few elements, and the focus keeps its place", async (
   await page.locator("[data-key=confirm]").waitFor();
   await tab(2);
   await expect.poll(() => focusedKey(page)).toBe(last);
+  await page.close();
+});
+
+test("ten thousand lines of a film: the one that is heard has the focus, and a held key reaches the others", async () => {
+  const page = await openGallery("controls", true);
+  await page.evaluate(`import("/@fs${resolve(import.meta.dirname, "pages/cue_list_page.tsx")}").then(({ chooseLine }) => {
+    chooseLine().then((time) => (window.chosen = time));
+  })`);
+  await expectFocus(page, "subtitle-line-20");
+  for (let presses = 0; presses < 20; presses++) await page.keyboard.press("ArrowDown");
+  await expectFocus(page, "subtitle-line-40");
+  expect(await page.locator("[data-key^=subtitle-line]").count()).toBeLessThan(20);
+  await page.keyboard.press("Enter");
+  await expect.poll(() => page.evaluate("window.chosen")).toBe(200_000);
   await page.close();
 });
 

@@ -40,6 +40,7 @@ export { PageAppBar, PageScaffold } from "./layout/page_scaffold.tsx";
 export { px } from "./layout/pixels.ts";
 export { PullToRefresh } from "./layout/pull_to_refresh.tsx";
 export { ReadMoreText } from "./layout/read_more_text.tsx";
+export { linesToDraw, useVisibleLines } from "./layout/visible_lines.ts";
 export { type BottomSheetOptions, showBottomSheet } from "./overlays/bottom_sheet.tsx";
 export { type ConfirmOptions, showConfirmDialog } from "./overlays/confirm_dialog.tsx";
 export { type DialogOptions, showDialog } from "./overlays/dialog.tsx";
