@@ -10,6 +10,7 @@ import {
   type LaunchValues,
   type NativePlayerLaunchRequest,
 } from "./native/launch_request.ts";
+import { translateLanguages } from "./native/translate_languages.ts";
 
 /** The message is for the viewer. */
 export class UnplayableOption extends Error {}
@@ -35,8 +36,7 @@ export async function launchOfOption(
     background: !state.isTv && state.backgroundAudio.value,
     subtitleSize: fontSize,
     subtitleColor: fontColor,
-    // Nobody translates yet
-    translateLanguages: [],
+    translateLanguages,
     buffer: source.bufferingConfiguration,
     managed: true,
     artwork: option.image,

@@ -25,6 +25,7 @@ import {
   showNativeMessage,
 } from "./native/native_player_client.ts";
 import type { NativePlayerEvent } from "./native/native_player_event.ts";
+import { keptTranslations, translateForNativePlayer } from "./native/translate_subtitles.ts";
 import { showOptionOnItsPage } from "./option_on_its_page.tsx";
 import { WatchedMedium } from "./watched_medium.ts";
 
@@ -71,6 +72,7 @@ export class TitlePlayback {
       listenToNativePlayer((event) => this.#hear(event)),
       platform().lifecycle.onChange((state) => state !== "resumed" && this.#watched?.save()),
     );
+    this.#stops.push(translateForNativePlayer(() => this.#watched));
     this.tryFrom(index);
   }
 
@@ -127,6 +129,7 @@ export class TitlePlayback {
         hasEpisodes: item?.type === "episode",
         hasPreviousEpisode: this.#steps.hasPrevious,
         hasNextEpisode: this.#steps.hasNext,
+        extraSubtitles: await keptTranslations(item),
       });
       if (attempt !== this.#attempt || this.#hasEnded) return;
       const isOpen = this.#watched !== null;
