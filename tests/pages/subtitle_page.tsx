@@ -6,6 +6,9 @@ import { Watching } from "./controller_page.tsx";
 
 export { connect } from "./player_page.ts";
 
+/** Frames in a second of the sample films. */
+const filmRate = 24;
+
 /** A film with subtitles, and what is seen of them. */
 export class Reading extends Watching {
   /** As the viewer picks a file. */
@@ -39,5 +42,20 @@ export class Reading extends Watching {
       const pictures = this.place.querySelectorAll(".subtitles__picture").length;
       if (lines.length + pictures === count || performance.now() > until) return { lines, pictures };
     }
+  }
+
+  /** Of the film's frames in the next seconds, how many are never shown, with the lines drawn or without. */
+  async lostFrames(drawsLines: boolean, seconds: number): Promise<number> {
+    const wanted = this.controller.state.subtitleSources.value.find(({ type }) => (type === "none") !== drawsLines)!;
+    await this.controller.setSubtitlesSource(wanted);
+    const nextFrame = () =>
+      new Promise<VideoFrameCallbackMetadata>((resolve) => {
+        this.video.requestVideoFrameCallback((_, frame) => resolve(frame));
+      });
+    const first = await nextFrame();
+    await new Promise((resolve) => setTimeout(resolve, seconds * 1000));
+    const last = await nextFrame();
+    const frames = Math.round((last.mediaTime - first.mediaTime) * filmRate);
+    return frames - (last.presentedFrames - first.presentedFrames);
   }
 }
