@@ -110,7 +110,7 @@ export class NativePlayer implements ControlledPlayer {
         },
       },
     });
-    this.subtitles = new SubtitleTracks(service, this.playback);
+    this.subtitles = new SubtitleTracks(this.playback);
     this.scrubber = new Scrubber(this.playback);
     this.bars = new Bars(() => this.playback.isPlaying.value && this.scrubber.target.value === null);
     // The application may be gone before the next report
@@ -264,7 +264,7 @@ export class NativePlayer implements ControlledPlayer {
   async translateSubtitles(language: string): Promise<void> {
     const label = this.subtitles.selected.value?.label ?? language;
     const content = await this.subtitles.text().catch(() => null);
-    if (content) this.#parts.report({ type: "command", name: "translate", content, language, label });
+    this.#parts.report({ type: "command", name: "translate", content: content ?? "", language, label });
   }
 
   /** Panels first, one after the other, then the bars, then the player. */

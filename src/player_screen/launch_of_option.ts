@@ -1,6 +1,6 @@
 import type { InfoMedia } from "../content_engine/options/info_media.ts";
 import { isTorrentSource } from "../content_engine/options/option_facts.ts";
-import { platform } from "../platform/index.ts";
+import { loadSubtitleStyle } from "../player/memory/subtitle_style.ts";
 import { find } from "../services/registry.ts";
 import { accentGradient, argbOf, pick } from "../ui_kit/index.ts";
 import { dataSourceForOption, writeOptionFile } from "./native/data_source_for_option.ts";
@@ -10,9 +10,7 @@ import {
   type LaunchValues,
   type NativePlayerLaunchRequest,
 } from "./native/launch_request.ts";
-
-const sizeKey = "tarvix5.subtitles.font_size";
-const colorKey = "tarvix5.subtitles.font_color";
+import { translateLanguages } from "./native/translate_languages.ts";
 
 /** The message is for the viewer. */
 export class UnplayableOption extends Error {}
@@ -26,20 +24,19 @@ export async function launchOfOption(
     throw new UnplayableOption(pick("Los torrents todavía no se pueden reproducir.", "Torrents can't be played yet."));
   }
   const state = find("appStateController");
-  const { preferences } = platform();
   const source = await dataSourceForOption(option, {
     isTv: state.isTv,
     qualityFirst: state.forcedQuality.value,
     writeTempFile: writeOptionFile,
   });
   if (!canPlayNatively(source)) throw new UnplayableOption(unplayableText());
+  const { fontSize, fontColor } = await loadSubtitleStyle();
   return buildLaunchRequest(source, {
     accent: accentGradient().map(argbOf),
     background: !state.isTv && state.backgroundAudio.value,
-    subtitleSize: await preferences.getDouble(sizeKey),
-    subtitleColor: await preferences.getInt(colorKey),
-    // Nobody translates yet
-    translateLanguages: [],
+    subtitleSize: fontSize,
+    subtitleColor: fontColor,
+    translateLanguages,
     buffer: source.bufferingConfiguration,
     managed: true,
     artwork: option.image,
@@ -55,11 +52,4 @@ export function unplayableText(): string {
     "No fue posible cargar el video. Intenta con otra opción.",
     "The video could not be loaded. Try another option.",
   );
-}
-
-/** For the next launch. */
-export function saveSubtitleStyle({ size, color }: { readonly size: number; readonly color: number | null }): void {
-  const { preferences } = platform();
-  void preferences.setDouble(sizeKey, size);
-  if (color !== null) void preferences.setInt(colorKey, color);
 }

@@ -1,13 +1,14 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
 import type { InfoMedia } from "../content_engine/options/info_media.ts";
 import { sourceDisplayLabel } from "../content_engine/options/option_facts.ts";
+import { saveSubtitleStyle } from "../player/memory/subtitle_style.ts";
 import { find } from "../services/registry.ts";
 import { episodeShortLabel, progressItemId, resumePositionOf } from "../shared/items/index.ts";
 import { errorText, log } from "../shared/log.ts";
 import type { ItemBox } from "../shared/messages/index.ts";
 import { pick } from "../ui_kit/index.ts";
 import { type EpisodeSteps, NeighbourEpisodes } from "./episodes/neighbour_episodes.ts";
-import { launchOfOption, saveSubtitleStyle, UnplayableOption, unplayableText } from "./launch_of_option.ts";
+import { launchOfOption, UnplayableOption, unplayableText } from "./launch_of_option.ts";
 import { AppInFront } from "./native/app_in_front.ts";
 import {
   closeNativePlayer,
@@ -23,6 +24,7 @@ import {
   showNativeMessage,
 } from "./native/native_player_client.ts";
 import type { NativePlayerEvent } from "./native/native_player_event.ts";
+import { keptTranslations, translateForNativePlayer } from "./native/translate_subtitles.ts";
 import { showOptionOnItsPage } from "./option_on_its_page.tsx";
 import { WatchedMedium } from "./watched_medium.ts";
 
@@ -76,6 +78,7 @@ export class TitlePlayback {
       this.#appInFront.follow(),
       find("persistentBox").beforeFlush(() => this.#watched?.save()),
     );
+    this.#stops.push(translateForNativePlayer(() => this.#watched));
     this.tryFrom(index);
   }
 
@@ -138,6 +141,7 @@ export class TitlePlayback {
         hasEpisodes: item?.type === "episode",
         hasPreviousEpisode: this.#steps.hasPrevious,
         hasNextEpisode: this.#steps.hasNext,
+        extraSubtitles: await keptTranslations(item),
       });
       if (attempt !== this.#attempt || this.#hasEnded) return;
       const isOpen = this.#watched !== null;
@@ -171,7 +175,7 @@ export class TitlePlayback {
     const watched = this.#watched;
     if (event.type === "progress") watched?.moveTo(event.position, event.duration);
     else if (event.type === "command") this.#obey(event.name, event.index);
-    else if (event.type === "subtitleStyle") saveSubtitleStyle(event);
+    else if (event.type === "subtitleStyle") void saveSubtitleStyle(event.color, event.size);
     else if (event.type === "ended") watched?.save();
     else if (event.type === "mini") this.#appInFront.setMini(event.showing);
     else if (event.type === "closed") {

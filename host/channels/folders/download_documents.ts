@@ -7,6 +7,7 @@ import { checkBelow, pathOfOutsideName, type ResolvePath } from "../allowed_path
 import { allocatedSize, filesBelow, readSubtitlesBeside } from "./folder_tree.ts";
 import type { GrantedPlaces } from "./granted_places.ts";
 import { mediaTypeOf } from "./media_names.ts";
+import { freeName } from "./new_file.ts";
 
 const ownPrefix = ".tarvix_";
 
@@ -177,13 +178,4 @@ function isUnfinished(name: string): boolean {
 
 async function isFile(path: string): Promise<boolean> {
   return (await lstat(path).catch(() => null))?.isFile() === true;
-}
-
-/** A finished file never replaces another one: "Film (2).mkv". */
-async function freeName(path: string): Promise<string> {
-  const extension = extname(path);
-  const stem = path.slice(0, path.length - extension.length);
-  for (let count = 2, free = path; ; free = `${stem} (${count++})${extension}`) {
-    if (!(await lstat(free).catch(() => null))) return free;
-  }
 }

@@ -67,7 +67,12 @@ test("a download goes into a granted folder, under its number, and is found agai
   expect(await player.invoke("resolveSafDownloadFile", { ...wanted, expectedSize: 4 })).toBe(uri);
   expect(await player.invoke("resolveSafDownloadFile", { ...wanted, expectedSize: 5 })).toBeNull();
   expect(await player.invoke("discoverMediaSubtitles", { uri, name: "Film" })).toMatchObject([{ name: "Film.es.srt" }]);
-  await player.invoke("saveSubtitleBesideMedia", { mediaUri: uri, fileName: "t/Film.en.srt", content: "new" });
+  const save = (content: string) =>
+    player.invoke("saveSubtitleBesideMedia", { mediaUri: uri, fileName: "t/Film.en.srt", content });
+  expect([await save("new"), await save("other")]).toEqual([
+    expect.stringMatching(/en\.srt$/),
+    expect.stringMatching(/en \(2\)\.srt$/),
+  ]);
   expect(await readFile(join(user, "Films", folderName, "a/t/Film.en.srt"), "utf8")).toBe("new");
 });
 

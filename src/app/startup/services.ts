@@ -3,11 +3,13 @@ import { AppStateController } from "../../app_state/app_state_controller.ts";
 import { CatalogueSearchService } from "../../catalogue/service/catalogue_search_service.ts";
 import { EngineActionService } from "../../content_engine/actions/engine_action_service.ts";
 import { MediaOptionsController } from "../../content_engine/options/media_options_controller.ts";
+import { fetchTranslationThroughEngine } from "../../content_engine/requests/translation_fetch.ts";
 import { ContentEngineStartup } from "../../content_engine/startup/content_engine_startup.ts";
 import { PersistentBox } from "../../core_bridge/index.ts";
 import { MediaActionsService } from "../../details/actions/media_actions_service.ts";
 import { openTitle } from "../../details/actions/open_title.ts";
 import { platform } from "../../platform/index.ts";
+import { SubtitleTranslationCache } from "../../player/subtitles/translation/translation_cache.ts";
 import { put } from "../../services/registry.ts";
 import { createAppHttpClient, setPosterCardWidth, ThemeService } from "../../ui_kit/index.ts";
 import { loadBrightness, loadEpisodeOrder, loadVideoOptions } from "../options/video_options.ts";
@@ -32,6 +34,8 @@ export async function initializeGlobals(isTv: boolean): Promise<void> {
   put("catalogueSearchService", new CatalogueSearchService());
   put("contentEngineStartup", new ContentEngineStartup({ openStartRoute, decideAppUpdate }));
   put("mediaActionsService", new MediaActionsService());
+  put("nativeTranslationFetch", fetchTranslationThroughEngine);
+  put("activeTranslationCache", new SubtitleTranslationCache(`${directories.support}/translated_subtitles`));
   put("itemOpener", { openItem: openTitle });
 
   await loadBrightness(state);

@@ -1,8 +1,7 @@
 import { useComputed } from "@preact/signals";
 import { useLayoutEffect, useRef } from "preact/hooks";
 import { dimmingOf } from "../../browser_platform/brightness.ts";
-import { cssColor } from "../../player/controls/subtitles/css_color.ts";
-import { SubtitleLayer } from "../../player/controls/subtitles/subtitle_layer.tsx";
+import { cssColor, SubtitleLayer } from "../../ui_kit/index.ts";
 import type { NativePlayer } from "../native_player.ts";
 import { BottomBar } from "./bottom_bar.tsx";
 import { CentreButtons } from "./centre_buttons.tsx";

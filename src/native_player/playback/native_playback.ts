@@ -7,14 +7,14 @@ import type {
   Medium,
   Quality,
   ReadyMedium,
-  ShownSubtitles,
   SubtitleChoice,
 } from "../../browser_platform/media_engine/medium.ts";
 import { createMediaEngine } from "../../browser_platform/media_engine/video_element_engine.ts";
 import type { MediaVolume } from "../../platform/media_volume.ts";
 import type { ControlledPlayback } from "../../player/controls/controlled_playback.ts";
 import { SeekHold } from "../../player/controls/seek/seek_hold.ts";
-import type { SubtitleCue } from "../../shared/media_service/index.ts";
+import type { TarvixSubtitle } from "../../shared/subtitles/parse_subtitles.ts";
+import { nothingShown, type ShownSubtitles } from "../../shared/subtitles/subtitle_clock.ts";
 
 export type PlaybackListener = {
   initialized(medium: ReadyMedium): void;
@@ -32,7 +32,6 @@ export type PlaybackPhase = "idle" | "loading" | "ready" | "ended" | "failed";
 export const speeds = [0.5, 0.75, 1, 1.25, 1.5, 1.75, 2];
 
 const BUFFER_MS = 60_000;
-const nothingShown: ShownSubtitles = { texts: [], pictures: [] };
 
 /** The player's one medium, with everything about it that its controls show. */
 export class Playback implements ControlledPlayback {
@@ -204,7 +203,7 @@ export class Playback implements ControlledPlayback {
     this.#engine.limitQuality({ width: null, height, bitrate: null });
   }
 
-  showSubtitles(subtitles: number | readonly SubtitleCue[] | null): void {
+  showSubtitles(subtitles: number | readonly TarvixSubtitle[] | null): void {
     this.#engine.showSubtitles(subtitles);
   }
 

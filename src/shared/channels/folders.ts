@@ -25,7 +25,7 @@ export type FolderCalls = {
   browse: { args: { path: string | null; show: ShownFiles }; result: FolderView };
   /** Answers the "content://" name of what was granted. */
   grant: { args: { path: string; use: GrantUse }; result: string };
-  /** Paths. */
+  /** Paths, the one that was chosen last at the end. */
   granted: { args: { use: GrantUse }; result: readonly string[] };
   revoke: { args: { path: string; use: GrantUse }; result: null };
   open: { args: { path: string }; result: OpenedFile };

@@ -81,6 +81,17 @@ export function useVisibleLines(
   return range;
 }
 
+/** In order. The line with the focus stays, and so do those that the next key press may lead to. */
+export function linesToDraw({ first, end }: LineRange, focusedLine: number | null, count: number): number[] {
+  const lines = new Set<number>();
+  const add = (from: number, until: number) => {
+    for (let line = Math.max(0, from); line < Math.min(count, until); line++) lines.add(line);
+  };
+  add(first, end);
+  if (focusedLine !== null) add(focusedLine - 1, focusedLine + 2);
+  return [...lines].sort((a, b) => a - b);
+}
+
 /** What the scrolling views around the element leave to be seen. */
 function visibleFrame(element: HTMLElement) {
   const frame = { left: 0, top: 0, right: innerWidth, bottom: innerHeight };

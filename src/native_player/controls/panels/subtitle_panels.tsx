@@ -1,7 +1,6 @@
 import { IconButton } from "../../../player/controls/icon_button.tsx";
 import { Choices } from "../../../player/controls/panels/choices.tsx";
-import { cssColor } from "../../../player/controls/subtitles/css_color.ts";
-import { AddIcon, pick, RemoveIcon, TranslateIcon, TuneIcon } from "../../../ui_kit/index.ts";
+import { AddIcon, cssColor, pick, RemoveIcon, TranslateIcon, TuneIcon } from "../../../ui_kit/index.ts";
 import { usePlayer } from "../player_context.ts";
 
 const colors = [

@@ -1,11 +1,12 @@
 import { useSignal } from "@preact/signals";
 import { useLayoutEffect, useMemo, useRef } from "preact/hooks";
-import type { ShownSubtitles } from "../../../browser_platform/media_engine/medium.ts";
-import type { SubtitlePicture } from "../../../shared/media_service/index.ts";
-import type { VideoScale } from "../../../shared/video_scale.ts";
+import type { SubtitlePicture } from "../../shared/media_service/index.ts";
+import type { ShownSubtitles } from "../../shared/subtitles/subtitle_clock.ts";
+import type { VideoScale } from "../../shared/video_scale.ts";
 import { cssColor } from "./css_color.ts";
 import { subtitleMarkup } from "./subtitle_markup.tsx";
 import { type SubtitleStyle, standardStyle } from "./subtitle_style.ts";
+import "./subtitle_layer.css";
 
 type Size = { width: number; height: number };
 
@@ -43,7 +44,11 @@ export function SubtitleLayer({ shown, style, pictureSize, scale }: SubtitleLaye
     <div ref={layer} class="subtitles" aria-live="off">
       <div
         class="subtitles__lines"
-        style={{ "--below": `${below}px`, fontSize: `${size * enlargement * 0.85}px`, color: cssColor(color) }}
+        style={{
+          "--below": `${below}px`,
+          fontSize: `max(12px, ${size * enlargement * 0.85}px)`,
+          color: cssColor(color),
+        }}
       >
         {texts.map((text, place) => (
           <p key={`${place} ${text}`}>{subtitleMarkup(text)}</p>

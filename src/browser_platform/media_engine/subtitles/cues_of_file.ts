@@ -1,17 +1,6 @@
 import type { MediaCalls, SubtitleCue } from "../../../shared/media_service/index.ts";
+import type { CueSource } from "../../../shared/subtitles/cue_source.ts";
 import type { MediaServiceClient } from "../media_service_client.ts";
-
-/** Where the lines and pictures of a track come from. */
-export interface CueSource {
-  /** All cues that may show at this time, as far as they are known. */
-  around(timeMs: number): readonly SubtitleCue[];
-  /** Called whenever more is known, until the answered function is called. */
-  onMore(listener: () => void): () => void;
-}
-
-export function cuesInHand(cues: readonly SubtitleCue[]): CueSource {
-  return { around: () => cues, onMore: () => () => {} };
-}
 
 /** How much is asked for at once, and how early. */
 const WINDOW_MS = 60_000;
