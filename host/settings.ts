@@ -56,6 +56,7 @@ const defaults: Source = {
   translationUrl: "https://translate.googleapis.com",
   videoSiteUrl: "https://www.youtube.com",
   videoPictureUrl: "https://i.ytimg.com",
+  storeUrl: "https://play.google.com",
   listenAddress: "127.0.0.1",
 };
 
@@ -64,8 +65,13 @@ const standIns: Readonly<Record<string, readonly SettingName[]>> = {
   tmdbApiUrl: ["tmdbApiUrl", "tmdbApiKey"],
   tmdbApiKey: ["tmdbApiUrl", "tmdbApiKey"],
   tmdbImageUrl: ["tmdbApiUrl", "tmdbApiKey", "tmdbImageUrl"],
+  tmdbSiteUrl: ["tmdbApiUrl", "tmdbApiKey", "tmdbSiteUrl"],
+  wikidataUrl: ["tmdbApiUrl", "tmdbApiKey", "wikidataUrl"],
+  filmaffinityUrl: ["tmdbApiUrl", "tmdbApiKey", "filmaffinityUrl"],
   engineUrl: ["engineUrl"],
   enginePublicKey: ["engineUrl"],
+  // It knows little more than the sample's own subtitles.
+  translationUrl: ["translationUrl", "engineUrl"],
   updateUrl: ["updateUrl"],
   updatePublicKey: ["updateUrl"],
   videoSiteUrl: ["videoSiteUrl"],

@@ -69,7 +69,7 @@ test("a film that another engine takes over goes on in its place, with its sound
   // The sample's English sound is the higher one
   expect(heard.pitch).toBeGreaterThan(first.pitch * 1.2);
   // This engine draws the lines in its own view
-  await page.locator(".video-picture").getByText("Nobody is in a hurry here.").waitFor();
+  await page.locator(".video-picture").getByText("This is where it all began.").waitFor();
 });
 
 test("an address that runs out in mid-play is told; with a new one the film goes on", async () => {

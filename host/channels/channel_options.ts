@@ -9,6 +9,9 @@ export interface ChannelSettings {
   readonly pushPort?: number;
   /** False: the application may not install updates. Default: true. */
   readonly updatesAllowed?: boolean;
+  /** Where new versions are announced, and the key that checks it. Without them none is installed. */
+  readonly updateUrl?: string;
+  readonly updatePublicKey?: string;
 }
 
 export interface ChannelOptions {

@@ -23,6 +23,7 @@ export function attachMediaChannel(
 
   const handlers: Handlers<MediaCalls> = {
     async register({ owner, source, isMedium }) {
+      if (typeof owner !== "string") throw new PlatformError("invalid", "The owner is no text");
       const found = source.kind === "file" ? await withRealPath(source, resolvePath) : source;
       owners.add(owner);
       const registration = media.registerFor(page + owner, found);

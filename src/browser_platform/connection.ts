@@ -1,5 +1,6 @@
 import { channelNames } from "../shared/channel_names.ts";
 import { ChannelPeer, ConnectionLostError, largestMessage, type PeerOptions } from "../shared/host_protocol/index.ts";
+import { pageKey } from "./page_key.ts";
 
 /** "replaced": another page took over. "lost": the host went away, or refused the page. "left": the user ended it. */
 export type ConnectionEnd = "replaced" | "lost" | "left";
@@ -16,9 +17,12 @@ export interface HostConnection {
 /** Connects this page to its host. Connecting takes the host over from a page that it serves. */
 export function connectToHost(options: PeerOptions): Promise<HostConnection> {
   return new Promise((resolve, reject) => {
+    const key = pageKey();
+    // Says how to come in again.
+    if (!key) return location.replace("/open");
     const address = new URL("/link", location.href);
     address.protocol = address.protocol === "https:" ? "wss:" : "ws:";
-    const socket = new WebSocket(address);
+    const socket = new WebSocket(address, key);
     socket.binaryType = "arraybuffer";
     const peer = new ChannelPeer({ send: (data) => socket.send(data) }, { ...options, largestMessage });
     const ended = Promise.withResolvers<ConnectionEnd>();
@@ -44,10 +48,13 @@ function forgiveLostCalls(event: PromiseRejectionEvent): void {
 /** Known before there is a host to ask. */
 export const browserLocale = (): string => navigator.language;
 
-/** Opens the application anew. False when its host doesn't answer: the browser would only show an error of its own. */
+/**
+ * Opens the application anew. False when its host doesn't answer: the browser would only show an error of its own. A
+ * refusal says what to do.
+ */
 export async function reopenPage(): Promise<boolean> {
   const isThere = await fetch("/icon.svg", { cache: "no-store" }).then(
-    ({ ok }) => ok,
+    () => true,
     () => false,
   );
   if (isThere) location.reload();

@@ -12,6 +12,7 @@ import { measureRefreshRate } from "./frame_timings.ts";
 import { createPageLifecycle } from "./lifecycle.ts";
 import { createMediaServiceClient, type MediaServiceClient } from "./media_engine/media_service_client.ts";
 import { createLocalNotifications, createPushMessaging } from "./notifications.ts";
+import { pageKeyHeaders } from "./page_key.ts";
 import { createPermissions } from "./permissions.ts";
 import { createPlayerChannel } from "./player_channel/player_channel.ts";
 import { createSharing } from "./sharing.ts";
@@ -38,7 +39,7 @@ export async function openPagePlatform(
 
 async function createPagePlatform(link: HostLink, leave: () => void): Promise<PagePlatform> {
   const { peer } = link;
-  const services = await createHostServices(link, createRelayTransport(location.origin));
+  const services = await createHostServices(link, createRelayTransport(location.origin, pageKeyHeaders()));
   const mediaService = createMediaServiceClient(peer);
   const { addPageEvents: addEvents, mediaVolume: volume } = services;
   const { handlers, videoSurfaces } = createPlayerChannel({ addEvents, service: mediaService, volume });

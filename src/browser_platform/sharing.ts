@@ -40,6 +40,20 @@ export function createSharing(): Sharing {
   };
 }
 
+/** For a TV: the remote's keys lead nowhere in another window, so web pages are shown inside the application. */
+export function keepPagesInside(sharing: Sharing, showPage: (address: string) => void): Sharing {
+  const show = (text: string) => {
+    const address = webAddress(text);
+    if (address) showPage(address.href);
+    return address !== null;
+  };
+  return {
+    ...sharing,
+    openOutside: async (address) => show(address) || sharing.openOutside(address),
+    openTab: () => ({ show, close() {} }),
+  };
+}
+
 /** What is shown there gets no hold on this page. */
 function openBlankTab(): Window | null {
   const tab = window.open("about:blank", "_blank");

@@ -111,9 +111,11 @@ export class NativePlayer implements ControlledPlayer {
         },
       },
     });
-    this.subtitles = new SubtitleTracks(service, this.playback);
+    this.subtitles = new SubtitleTracks(this.playback);
     this.scrubber = new Scrubber(this.playback);
     this.bars = new Bars(() => this.playback.isPlaying.value && this.scrubber.target.value === null);
+    // The application may be gone before the next report
+    this.playback.video.addEventListener("seeked", () => this.#frame && this.#reportProgress());
     hearPictureInPicture(this.playback.video, {
       started: () => {
         this.#isInPicture.value = true;
@@ -263,15 +265,15 @@ export class NativePlayer implements ControlledPlayer {
   async translateSubtitles(language: string): Promise<void> {
     const label = this.subtitles.selected.value?.label ?? language;
     const content = await this.subtitles.text().catch(() => null);
-    if (content) this.#parts.report({ type: "command", name: "translate", content, language, label });
+    this.#parts.report({ type: "command", name: "translate", content: content ?? "", language, label });
   }
 
-  /** Panels first, then the bars, then the player. */
+  /** Panels first, one after the other, then the bars, then the player. */
   goBack({ hidesBars }: { hidesBars: boolean }): void {
     const { bars } = this;
     if (bars.isLocked.value) bars.show();
     else if (this.scrubber.target.value !== null) this.scrubber.forget();
-    else if (bars.panel.value !== null) bars.closePanel();
+    else if (bars.panel.value !== null) bars.leavePanel();
     else if (hidesBars && bars.areShown.value && this.#hasPicture) bars.hide();
     else this.ask("back");
   }

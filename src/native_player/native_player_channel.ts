@@ -2,8 +2,11 @@ import type { PagePlatform } from "../browser_platform/page_platform.ts";
 import { channelNames } from "../shared/channel_names.ts";
 import type { NativePlayerReport } from "../shared/native_player.ts";
 
-/** Answers for the full-screen player. The player itself is fetched when it is first wanted. */
-export function addNativePlayerChannel(platform: PagePlatform): void {
+/**
+ * Answers for the full-screen player. The player itself is fetched when it is first wanted; the answered function ends
+ * it, with whatever plays.
+ */
+export function addNativePlayerChannel(platform: PagePlatform): () => void {
   const { mediaService: service, mediaVolume: volume, preferences } = platform;
   const report = (event: NativePlayerReport) => {
     // Without anybody who listens there is nobody to miss it
@@ -44,4 +47,5 @@ export function addNativePlayerChannel(platform: PagePlatform): void {
     adShowing: async (showing) => (await player()).setAdShowing(showing),
     renew: async ({ uri, headers }) => (await player()).renew(uri, headers),
   });
+  return () => void loading?.then((loaded) => loaded.close());
 }

@@ -6,6 +6,7 @@ export {
   ArrowLeft as BackIcon,
   ArrowUp as ArrowUpIcon,
   ArrowUpDown as SortIcon,
+  ArrowUpToLine as ToTopIcon,
   AtSign as AtSignIcon,
   AudioLines as AudioTrackIcon,
   Bell as NotificationIcon,

@@ -22,8 +22,9 @@ export { TabController, type TabListener } from "./controls/tab_controller.ts";
 export { SeasonTabBar, TabBar, TabView } from "./controls/tabs.tsx";
 export { TextField } from "./controls/text_field.tsx";
 export { moveFocus, startArrowKeys } from "./focus/arrow_keys.ts";
+export { leadFocusInto } from "./focus/first_focus.ts";
 export { FocusNode, useFocusNode } from "./focus/focus_node.ts";
-export { keepFocusInside } from "./focus/focus_scopes.ts";
+export { focusTopDialog, keepFocusInside } from "./focus/focus_scopes.ts";
 export { boxOf, focusablesIn } from "./focus/focusables.ts";
 export { type InputMode, inputMode, setInputMode } from "./focus/input_mode.ts";
 export { arrowDirections, type Direction, nearestBox } from "./focus/nearest_box.ts";
@@ -62,6 +63,7 @@ export { AppImage, type AppImageProps, pictureSide } from "./pictures/app_image.
 export { countryFlag } from "./pictures/country_flag.tsx";
 export { type ImageSource, NativeImageRequester } from "./pictures/native_image_requester.ts";
 export { pictureCache } from "./pictures/picture_cache.ts";
+export { type PictureAddress, titlePicture } from "./pictures/title_picture.ts";
 export * from "./settings/settings_rows.tsx";
 export { SettingsSection } from "./settings/settings_section.tsx";
 export { cssColor } from "./subtitles/css_color.ts";

@@ -52,6 +52,13 @@ test("a chosen site is marked at once, and its catalogue follows", async () => {
   expect(layout.nextSiteId.value).toBe(null);
 });
 
+test("the bar shows on every tab that is opened, whoever opens it", () => {
+  const layout = openLayout();
+  layout.barHidden.value = true;
+  find("appStateController").changeTab(2);
+  expect(layout.barHidden.value).toBe(false);
+});
+
 test("back leads to the home page, then asks, then takes the question back; other pages just close", () => {
   const layout = openLayout();
   const state = find("appStateController");

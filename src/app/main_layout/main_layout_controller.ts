@@ -27,6 +27,7 @@ export class MainLayoutController {
   readonly #reloading = signal(false);
   #sites = [...this.#appState.sites.values()];
   #isDisposed = false;
+  readonly #stopShowingBar: () => void;
 
   /** In `sites`; -1 while none is selected. */
   readonly selectedSiteIndex: ReadonlySignal<number> = this.#selectedSiteIndex;
@@ -43,6 +44,10 @@ export class MainLayoutController {
   constructor() {
     log("init layout controller");
     this.#appState.shellTabController = this.#tabs;
+    // A page too short to scroll could never bring it back.
+    this.#stopShowingBar = this.#appState.shellTabIndex.subscribe(() => {
+      this.barHidden.value = false;
+    });
     requestFavHistCounts();
   }
 
@@ -139,6 +144,7 @@ export class MainLayoutController {
 
   dispose(): void {
     this.#isDisposed = true;
+    this.#stopShowingBar();
     this.#tabs.dispose();
   }
 }

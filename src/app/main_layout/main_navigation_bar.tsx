@@ -28,12 +28,12 @@ export function MainNavigationBar({ isHidden }: { isHidden: boolean }) {
       data-focus-group="selected"
     >
       <span class="main-navigation-bar__mark" aria-hidden="true" />
-      {shellDestinations.map(({ label, icon: IconView, tourTarget }, index) => (
+      {shellDestinations.map(({ label, text, icon: IconView, tourTarget }, index) => (
         <button
           key={label}
           type="button"
           class="main-navigation-bar__item"
-          aria-label={label}
+          aria-label={text()}
           aria-current={index === current ? "page" : undefined}
           data-key={`destination-${index}`}
           data-tour={tourTarget && tourKeyFor(tourTarget)}

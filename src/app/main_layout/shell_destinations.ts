@@ -5,7 +5,7 @@ import type { TourTarget } from "../tour/tour_targets.ts";
 /** One of the top-level pages. Its place in the list is the tab's index. */
 export interface ShellDestination {
   readonly text: () => string;
-  /** The same in both languages. */
+  /** Names it in the code; the same in both languages. */
   readonly label: string;
   readonly icon: Icon;
   readonly tourTarget: TourTarget | null;

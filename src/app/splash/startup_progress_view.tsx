@@ -1,7 +1,7 @@
 import { loadingStatus } from "../../content_engine/startup/loading_status.ts";
 import { find } from "../../services/registry.ts";
 import { appName } from "../../shared/app_name.ts";
-import { PillButton, ProgressLine, RefreshIcon } from "../../ui_kit/index.ts";
+import { ProgressLine, RetryButton } from "../../ui_kit/index.ts";
 import "./startup_progress_view.css";
 
 /** How far the start has come, and a button when it waits for the viewer. */
@@ -15,15 +15,7 @@ export function StartupProgressView() {
       <p class="startup-progress__text" role="status">
         {text}
       </p>
-      {retry && (
-        <PillButton
-          look="filled"
-          icon={RefreshIcon}
-          label="Reintentar"
-          autofocus
-          onTap={() => find("contentEngineStartup").wakeStartupRetry()}
-        />
-      )}
+      {retry && <RetryButton look="filled" autofocus onTap={() => find("contentEngineStartup").wakeStartupRetry()} />}
     </div>
   );
 }

@@ -1,4 +1,4 @@
-import { type Signal, useSignal } from "@preact/signals";
+import { type ReadonlySignal, useSignal } from "@preact/signals";
 import type { ComponentChildren } from "preact";
 import { resolveExternalLink } from "../../content_engine/external_links/resolve_external_link.ts";
 import { platform } from "../../platform/index.ts";
@@ -23,7 +23,7 @@ interface ItemOptionsSheetProps {
   /** The title's details, when they are known. */
   readonly details?: Item | null;
   readonly onDownload?: () => void;
-  readonly isFavorite?: Signal<boolean>;
+  readonly favorite?: { readonly isOn: ReadonlySignal<boolean>; toggle(): void };
   /** Of the history entry that the sheet belongs to, as it is stored. */
   readonly historyId?: string;
   /** Closes the sheet. */
@@ -36,15 +36,12 @@ const outsideSites: readonly { readonly site: ExternalLinkSite; readonly label: 
 ];
 
 export function ItemOptionsSheet(props: ItemOptionsSheetProps) {
-  const { item, details = null, onDownload, isFavorite, historyId, close } = props;
+  const { item, details = null, onDownload, favorite, historyId, close } = props;
   const busySite = useSignal<ExternalLinkSite | null>(null);
   const { isTv, mediaDownloadsEnabled } = find("appStateController");
   const box = find("persistentBox");
   const address = itemPageAddress(item);
 
-  const toggleFavorite = async (favorite: Signal<boolean>) => {
-    if (await box.toggleFavorite(favorite.value, item)) favorite.value = !favorite.value;
-  };
   const openOutside = async (site: ExternalLinkSite) => {
     if (busySite.value) return;
     busySite.value = site;
@@ -63,16 +60,16 @@ export function ItemOptionsSheet(props: ItemOptionsSheetProps) {
       {onDownload && mediaDownloadsEnabled.value && !isTv && (
         <OptionRow icon={DownloadIcon} label={pick("Descargar video", "Download video")} onTap={onDownload} />
       )}
-      {isFavorite && (
+      {favorite && (
         <OptionRow
           icon={BookmarkIcon}
-          isFilled={isFavorite.value}
+          isFilled={favorite.isOn.value}
           label={
-            isFavorite.value
+            favorite.isOn.value
               ? pick("Eliminar de favoritos", "Remove from favorites")
               : pick("Añadir a favoritos", "Add to favorites")
           }
-          onTap={() => void toggleFavorite(isFavorite)}
+          onTap={() => favorite.toggle()}
         />
       )}
       {historyId !== undefined && (
@@ -85,7 +82,7 @@ export function ItemOptionsSheet(props: ItemOptionsSheetProps) {
       {address && (
         <OptionRow
           icon={OpenOutsideIcon}
-          label={pick("Abrir con Navegador", "Open with Navegador")}
+          label={pick("Abrir con Navegador", "Open with browser")}
           onTap={() => {
             void platform().sharing.openOutside(address);
             close();

@@ -98,7 +98,9 @@ function FailedPage({ tab, code }: { readonly tab: WebViewTab; readonly code: Br
   );
 }
 
+/** Not on a TV, where other tabs are out of the remote's reach. */
 function OwnTabButton({ tab }: { readonly tab: WebViewTab }) {
+  if (find("appStateController").isTv) return null;
   return (
     <PillButton
       look="plain"

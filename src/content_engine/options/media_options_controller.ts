@@ -219,7 +219,9 @@ export class MediaOptionsController {
   reportNoMoreOptions(): void {
     if (this.started) return;
     this.loading.value = true;
-    if (!this.silent && !this.#isCast) showToast("😞 No se encontro ningun medio!!");
+    if (!this.silent && !this.#isCast) {
+      showToast(`😞 ${pick("No se encontro ningun medio!!", "No media was found!!")}`);
+    }
     this.onNoMoreOptions?.();
   }
 

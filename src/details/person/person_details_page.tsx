@@ -52,7 +52,7 @@ const headerHeight = { expanded: 340, collapsed: 56 };
 function PersonPhoneLayout({ controller }: PersonProps) {
   const { item, cast } = controller;
   const scroll = useSectionController(() => new NestedScrollController());
-  const picture = item.backdropPath ?? item.posterPath;
+  const picture = item.backdropPath || item.posterPath;
   return (
     <main class="person-page">
       <NestedScroll

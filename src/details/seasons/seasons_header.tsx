@@ -23,7 +23,11 @@ export interface SeasonsProps {
 /** Search, order and the seasons to choose from. */
 export function SeasonsHeader({ seasons }: SeasonsProps) {
   if (seasons.servers.length === 0) {
-    return <p class="seasons-header seasons-header--none">No se encontraron temporadas en el proveedor.</p>;
+    return (
+      <p class="seasons-header seasons-header--none">
+        {pick("No se encontraron temporadas en el proveedor.", "No seasons were found at the provider.")}
+      </p>
+    );
   }
   return (
     <div class="seasons-header">

@@ -88,7 +88,7 @@ function showOptions(details: TitleDetailsController): void {
           sheet.close();
           void details.downloadFromDetails();
         }}
-        isFavorite={details.isFavorite}
+        favorite={{ isOn: details.isFavorite, toggle: () => void details.toggleFavorite() }}
         close={() => sheet.close()}
       />
     ),

@@ -33,8 +33,17 @@ export function TitleDetailsScreen({ controller: details }: BoundProps<TitleDeta
       </div>
       <TitleCredits details={details} />
       {!hasSeasons && <TvRecommendations details={details} />}
-      {hasSeasons && (details.sourcesReady.value ? <TvSeasons details={details} /> : <ProgressRing />)}
+      {hasSeasons && (details.sourcesReady.value ? <TvSeasons details={details} /> : <AwaitedSeasons />)}
     </main>
+  );
+}
+
+/** Has the focus wait for the episodes. */
+function AwaitedSeasons() {
+  return (
+    <div class="title-details-screen__awaited" data-autofocus>
+      <ProgressRing />
+    </div>
   );
 }
 

@@ -1,8 +1,8 @@
-import { useEffect, useRef } from "preact/hooks";
 import { IconButton } from "../../player/controls/icon_button.tsx";
 import { PlayPauseButton } from "../../player/controls/play_pause_button.tsx";
 import { SkipButton } from "../../player/controls/skip_button.tsx";
 import { pick, SkipNextIcon, SkipPreviousIcon } from "../../ui_kit/index.ts";
+import { useFirstFocus } from "./first_focus.ts";
 import { usePlayer } from "./player_context.ts";
 
 export function CentreButtons() {
@@ -14,6 +14,7 @@ export function CentreButtons() {
   const steps = player.episodeSteps.value;
   const hasEpisodes = player.launch.value?.hasEpisodes ?? false;
   const isPlaying = playback.isPlaying.value;
+  const skipping = { hidden: playback.isLive, disabled: !scrubber.canSeek };
   return (
     <div class="centre" data-waiting={phase === "loading" || playback.isBuffering.value || undefined}>
       {hasEpisodes && (
@@ -24,9 +25,9 @@ export function CentreButtons() {
           press={() => player.stepEpisode(-1)}
         />
       )}
-      <SkipButton direction={-1} hidden={!scrubber.canSeek} press={() => scrubber.skip(-10)} />
+      <SkipButton {...skipping} direction={-1} press={() => scrubber.skip(-10)} />
       <PlayPauseButton isPlaying={isPlaying} isFinished={phase === "ended"} press={() => player.togglePlay()} />
-      <SkipButton direction={1} hidden={!scrubber.canSeek} press={() => scrubber.skip(10)} />
+      <SkipButton {...skipping} direction={1} press={() => scrubber.skip(10)} />
       {hasEpisodes && (
         <IconButton
           icon={SkipNextIcon}
@@ -43,8 +44,7 @@ export function CentreButtons() {
 /** At the end of an episode most viewers want this one thing. */
 function NextEpisode() {
   const player = usePlayer();
-  const button = useRef<HTMLButtonElement>(null);
-  useEffect(() => button.current!.focus({ preventScroll: true }), []);
+  const button = useFirstFocus();
   return (
     <button ref={button} type="button" class="main-button centre__next" onClick={() => player.stepEpisode(1)}>
       <SkipNextIcon size={20} aria-hidden="true" /> {pick("Episodio siguiente", "Next episode")}

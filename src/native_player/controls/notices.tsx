@@ -1,6 +1,7 @@
 import { LevelIndicator } from "../../player/controls/notices/level_indicator.tsx";
 import { SkipHint } from "../../player/controls/notices/skip_hint.tsx";
 import { ErrorIcon, PlayIcon, ProgressRing, pick } from "../../ui_kit/index.ts";
+import { useFirstFocus } from "./first_focus.ts";
 import { usePlayer } from "./player_context.ts";
 import { TorrentLine } from "./torrent_line.tsx";
 
@@ -53,6 +54,7 @@ function Failure() {
   const player = usePlayer();
   const { phase, message, detail } = player.status.value;
   const error = player.playback.error.value;
+  const button = useFirstFocus();
   const title =
     phase === "failed" && message ? message : pick("No se puede reproducir el video", "Video can't be played");
   return (
@@ -61,7 +63,7 @@ function Failure() {
       <strong>{title}</strong>
       <p>{(phase === "failed" && detail) || error?.message}</p>
       <div class="failure__buttons">
-        <button type="button" class="main-button" data-autofocus onClick={() => player.ask("retry")}>
+        <button ref={button} type="button" class="main-button" data-autofocus onClick={() => player.ask("retry")}>
           {pick("Reintentar", "Retry")}
         </button>
         {player.launch.value?.hasSources && (

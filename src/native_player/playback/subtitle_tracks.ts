@@ -1,10 +1,9 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
-import { type MediaServiceClient, sourceKind } from "../../browser_platform/media_engine/media_service_client.ts";
 import type { SubtitleChoice } from "../../browser_platform/media_engine/medium.ts";
 import { languageName, sameLanguage, trackNames } from "../../player/controls/language_names.ts";
+import { readSubtitleFile } from "../../player/subtitles/read_subtitle_file.ts";
 import type { AddedSubtitle } from "../../shared/channels/native_player.ts";
 import type { NativePlayerLaunch } from "../../shared/native_player.ts";
-import { decodeSubtitleBytes } from "../../shared/subtitles/decode_subtitle_bytes.ts";
 import { parseSubtitles } from "../../shared/subtitles/parse_subtitles.ts";
 import { pick, type SubtitleStyle, standardStyle } from "../../ui_kit/index.ts";
 import type { Playback } from "./native_playback.ts";
@@ -25,7 +24,6 @@ const largest = 48;
 
 /** The subtitles that can be chosen, the chosen one, and how it looks. */
 export class SubtitleTracks {
-  readonly #service: MediaServiceClient;
   readonly #playback: Playback;
   readonly #external = signal<readonly SubtitleTrack[]>([]);
   readonly #selected = signal<SubtitleTrack | null>(null);
@@ -41,8 +39,7 @@ export class SubtitleTracks {
   readonly style: ReadonlySignal<SubtitleStyle> = this.#style;
   readonly delayMs: ReadonlySignal<number> = this.#delayMs;
 
-  constructor(service: MediaServiceClient, playback: Playback) {
-    this.#service = service;
+  constructor(playback: Playback) {
     this.#playback = playback;
   }
 
@@ -120,8 +117,8 @@ export class SubtitleTracks {
   }
 
   async #read(source: SubtitleText): Promise<string> {
-    source.content ??= await readText(this.#service, source);
-    return source.content;
+    source.content ??= await readSubtitleFile(source.uri ?? "", source.headers);
+    return source.content ?? "";
   }
 }
 
@@ -131,21 +128,4 @@ function trackOf({ index, label, language, forced }: SubtitleChoice): SubtitleTr
   const text = (isNamed ? [detail] : [name, detail]).filter(Boolean).join(" · ");
   const mark = forced ? pick(" (forzados)", " (forced)") : "";
   return { label: `${text || index + 1}${mark}`, language, source: index };
-}
-
-const limitMs = 30_000;
-let lastRead = 0;
-
-async function readText(service: MediaServiceClient, { uri, headers }: SubtitleText): Promise<string> {
-  const owner = `subtitle ${++lastRead}`;
-  const url = uri ?? "";
-  const source = { url, kind: sourceKind(url), headers: { ...headers } };
-  const { path } = await service.call("register", { owner, source, isMedium: false });
-  try {
-    const response = await fetch(path, { signal: AbortSignal.timeout(limitMs) });
-    if (!response.ok) throw new Error(`HTTP ${response.status}`);
-    return decodeSubtitleBytes(new Uint8Array(await response.arrayBuffer()));
-  } finally {
-    void service.call("release", { owner }).catch(() => {});
-  }
 }

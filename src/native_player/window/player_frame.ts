@@ -1,5 +1,6 @@
 import type { ComponentChildren } from "preact";
 import { render } from "preact";
+import { focusTopDialog } from "../../ui_kit/index.ts";
 import { styles } from "../styles.ts";
 import { type Area, type Box, freePlace, miniSize } from "./mini_place.ts";
 import { readSafeArea } from "./safe_area.ts";
@@ -59,7 +60,10 @@ export class PlayerFrame {
       if (element instanceof HTMLElement && element !== this.#frame) element.inert = place === "full";
     }
     if (place === "full") this.takeFocus();
-    else if (document.activeElement === this.#frame) this.#frame.blur();
+    else {
+      if (document.activeElement === this.#frame) this.#frame.blur();
+      focusTopDialog();
+    }
   }
 
   /** Keys go to the player only while its frame has the focus. */

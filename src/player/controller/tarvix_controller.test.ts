@@ -143,11 +143,11 @@ test("a failure is told once; after a retry the film goes on where it broke off,
 });
 
 test("a film that couldn't be opened still begins where it should have", async () => {
-  player.engine.isBroken = true;
+  player.engine.fate = "fails";
   const { controller, events } = player.open(a, { autoPlay: false, restoreProgress: false, startAt: 7000 });
   await vi.waitFor(() => expect(events).toContain("exception"));
   await vi.waitFor(() => expect(controller.state.isPreparing.value).toBe(false));
-  player.engine.isBroken = false;
+  player.engine.fate = "ready";
   await controller.retryCurrentSource();
   expect(player.engine.sources.map(({ initialPosition }) => initialPosition)).toEqual([7000, 7000]);
   expect(controller.isPlaying).toBe(false);

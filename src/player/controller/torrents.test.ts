@@ -110,6 +110,14 @@ test.each([
   expect(events.filter((event) => event === "exception")).toHaveLength(1);
 });
 
+test("a stream that the engine doesn't open in time is given up", async () => {
+  player.engine.fate = "never";
+  const torrentConfiguration = { ...defaultTorrentOptions, openingTimeout: 20 };
+  const { controller } = player.open({ ...torrent(), torrentConfiguration });
+  await vi.waitFor(() => expect(controller.displayValue.value.errorDescription).toContain("could not be prepared"));
+  expect(torrents.stopTorrentSessionIfOwned).toHaveBeenCalledTimes(1);
+});
+
 test("a lack of space is told once for each file", async () => {
   const { controller } = player.open(torrent());
   const leave = controller.showView();

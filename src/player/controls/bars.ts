@@ -1,4 +1,4 @@
-import { type ReadonlySignal, signal } from "@preact/signals";
+import { computed, type ReadonlySignal, signal } from "@preact/signals";
 
 const hideAfterMs = 4500;
 
@@ -6,13 +6,16 @@ const hideAfterMs = 4500;
 export class Bars<PanelName extends string> {
   readonly #mayHide: () => boolean;
   readonly #areShown = signal(false);
-  readonly #panel = signal<PanelName | null>(null);
+  /** The open one, after those that led to it. */
+  readonly #panels = signal<readonly PanelName[]>([]);
   readonly #isLocked = signal(false);
   #holds = 0;
   #timer = 0;
 
   readonly areShown: ReadonlySignal<boolean> = this.#areShown;
-  readonly panel: ReadonlySignal<PanelName | null> = this.#panel;
+  readonly panel: ReadonlySignal<PanelName | null> = computed(() => this.#panels.value.at(-1) ?? null);
+  /** Another panel led to the open one. */
+  readonly isPanelInside: ReadonlySignal<boolean> = computed(() => this.#panels.value.length > 1);
   /** Nothing but the way out of the lock answers to touches. */
   readonly isLocked: ReadonlySignal<boolean> = this.#isLocked;
 
@@ -35,24 +38,31 @@ export class Bars<PanelName extends string> {
 
   hide(): void {
     clearTimeout(this.#timer);
-    this.#panel.value = null;
+    this.#panels.value = [];
     this.#areShown.value = false;
   }
 
   open(panel: PanelName): void {
-    this.#panel.value = panel;
-    this.show();
+    this.#showPanels([panel]);
+  }
+
+  /** From the open panel, to which the way back leads. */
+  openInside(panel: PanelName): void {
+    this.#showPanels([...this.#panels.value, panel]);
+  }
+
+  /** To the panel before, or out of the only one. */
+  leavePanel(): void {
+    this.#showPanels(this.#panels.value.slice(0, -1));
   }
 
   closePanel(): void {
-    this.#panel.value = null;
-    this.show();
+    this.#showPanels([]);
   }
 
   lock(isLocked: boolean): void {
-    this.#panel.value = null;
     this.#isLocked.value = isLocked;
-    this.show();
+    this.#showPanels([]);
   }
 
   /** They stay at least until the answered function is called. */
@@ -67,10 +77,15 @@ export class Bars<PanelName extends string> {
     };
   }
 
+  #showPanels(panels: readonly PanelName[]): void {
+    this.#panels.value = panels;
+    this.show();
+  }
+
   #wait(): void {
     clearTimeout(this.#timer);
     this.#timer = window.setTimeout(() => {
-      if (this.#panel.value === null && this.#holds === 0 && this.#mayHide()) this.hide();
+      if (this.panel.value === null && this.#holds === 0 && this.#mayHide()) this.hide();
       else if (this.#areShown.value) this.#wait();
     }, hideAfterMs);
   }

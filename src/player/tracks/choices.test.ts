@@ -51,7 +51,7 @@ test("the subtitle of one episode comes back in the next, also when the engine f
   const restored = fourth.restore();
   await vi.waitFor(async () => {
     await vi.advanceTimersByTimeAsync(250);
-    expect(fourth.shown()).toBe("Subtítulo 2 - [Spanish]");
+    expect(fourth.shown()).toBe("Subtitle 2 - [Spanish]");
   });
   await restored;
   expect(fourth.told.at(-1)).toBe("subtitle 1");
@@ -97,7 +97,7 @@ test("a menu offers what the engine has found in place of what it had before, an
   const { state, engine, told } = open("film", text("a"), text("old", { nativeTrackIndex: 0 }));
   engine.subtitleTracks = [{ language: "eng" }, { language: "eng", label: "SDH" }, { language: "spa" }];
   const offered = await listSubtitles(state);
-  const names = ["a", "Default subtitles", "Subtítulo 1 - [English]", "SDH - [English]", "Subtítulo 3 - [Spanish]"];
+  const names = ["a", "Default subtitles", "Subtitle 1 - [English]", "SDH - [English]", "Subtitle 3 - [Spanish]"];
   expect(offered.map(({ name }) => name)).toEqual(names);
   expect(state.subtitleSources.value).toHaveLength(3);
   for (const choice of offered) {

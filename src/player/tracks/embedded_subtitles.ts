@@ -1,4 +1,5 @@
 import type { SubtitleTrackMap } from "../../shared/channels/player.ts";
+import { pick } from "../../ui_kit/index.ts";
 import { createSubtitlesSource, type TarvixSubtitlesSource } from "../subtitles/subtitle_source.ts";
 import { normaliseLanguage } from "./languages.ts";
 import { bracketOf, isMarkedForced, labelLanguage, reportedIndex, reportedText, withLanguage } from "./track_labels.ts";
@@ -27,7 +28,8 @@ export function parseEmbeddedSubtitleTracks(maps: readonly Partial<SubtitleTrack
     const inLabel = labelLanguage(label);
     const language = normaliseLanguage(tag) ?? inLabel?.language ?? null;
     const hasLanguageInBrackets = normaliseLanguage(bracketOf(label)?.content ?? null) !== null;
-    const name = (hasLanguageInBrackets ? bracketOf(label)!.before : label) || `Subtítulo ${index + 1}`;
+    const name =
+      (hasLanguageInBrackets ? bracketOf(label)!.before : label) || `${pick("Subtítulo", "Subtitle")} ${index + 1}`;
     return {
       index,
       label: withLanguage(name, language),

@@ -1,8 +1,17 @@
-import { expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { setPlatform } from "../../platform/index.ts";
+import { createTestPlatform, type TestPlatform } from "../../platform/testing/index.ts";
 import { audioTrackMatches, audioTracksFromMaps } from "./audio_matching.ts";
 import { parseEmbeddedSubtitleTracks } from "./embedded_subtitles.ts";
 import { languageCodeOf } from "./languages.ts";
 import { findEmbeddedTrack, labelForMatch, subtitleChoiceScore } from "./subtitle_matching.ts";
+
+let tested: TestPlatform;
+beforeAll(async () => {
+  tested = await createTestPlatform();
+  setPlatform(tested.platform);
+});
+afterAll(() => tested.close());
 
 test.each([
   ["pt_BR", "pt"],
@@ -40,7 +49,7 @@ test.each([
 test.each([
   [
     { index: 2, language: "spa", label: "und" },
-    { index: 2, label: "Subtítulo 3 - [Spanish]", language: "es" },
+    { index: 2, label: "Subtitle 3 - [Spanish]", language: "es" },
   ],
   [{ label: "Commentary [eng]" }, { index: 0, label: "Commentary - [English]", language: "en" }],
   [{ label: "Spanish - [spa]", language: "spa" }, { label: "Spanish - [Spanish]" }],

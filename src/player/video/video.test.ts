@@ -144,9 +144,11 @@ test("back from the end it plays on", async () => {
 
 test("a newer source ends the wait for the older one, whose events no longer count", async () => {
   await load();
+  const taken = controller.setNetworkDataSource("a");
+  await vi.advanceTimersByTimeAsync(0);
   const overtaken = controller.setNetworkDataSource("b");
   const next = controller.setNetworkDataSource("c");
-  expect(await overtaken).toBe(false);
+  expect(await Promise.all([taken, overtaken])).toEqual([false, false]);
   await vi.advanceTimersByTimeAsync(0);
   engine.tell({ eventType: "initialized", duration: 1, size: { width: 1, height: 1 } }, "b");
   engine.tell({ eventType: "completed" }, "c");
@@ -161,6 +163,7 @@ test("a speed that the engine refuses is taken back; the end comes once", async 
   await expect(controller.setSpeed(9)).rejects.toThrow();
   expect(value().speed).toBe(1);
   const waiting = controller.setNetworkDataSource("b");
+  await vi.advanceTimersByTimeAsync(0);
   await Promise.all([controller.dispose(), controller.dispose()]);
   expect(await waiting).toBe(false);
   expect(engine.calls.filter((call) => call === "dispose")).toHaveLength(1);

@@ -3,7 +3,7 @@ import { rememberPageInFront } from "../../navigation/page_of_origin.ts";
 import { find } from "../../services/registry.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import { pick, showBottomSheet, showSnackBar, showToast } from "../../ui_kit/index.ts";
-import { PlayOptionsSheet } from "./play_options_sheet.tsx";
+import { noSourcesText, PlayOptionsSheet } from "./play_options_sheet.tsx";
 
 /** A wait that is shorter needs no word. */
 const quietMs = 400;
@@ -16,7 +16,9 @@ export async function openPlayOptions(choose: (index: number, item: ItemBox) => 
   const controller = find("mediaOptionsController");
   const { item } = controller;
   if (!item) {
-    showToast("😞 No se pudo identificar el elemento a reproducir");
+    showToast(
+      `😞 ${pick("No se pudo identificar el elemento a reproducir", "The item to play could not be identified")}`,
+    );
     return;
   }
   if (controller.options.value.length === 0) controller.requestPlayOptions();
@@ -54,6 +56,6 @@ async function isFirstFound(controller: MediaOptionsController, bottomInset: num
     controller.cancelPlayOptions();
     return false;
   }
-  if (options.length === 0) showToast("😞 No se encontraron fuentes de video");
+  if (options.length === 0) showToast(`😞 ${noSourcesText()}`);
   return options.length > 0;
 }

@@ -23,6 +23,11 @@ interface PlayOptionsSheetProps {
   readonly choose: (index: number) => void;
 }
 
+export const noSourcesText = () => pick("No se encontraron fuentes de video", "No video sources were found");
+
+/** As many as there is room for. */
+const waitingRows = ["first", "second", "third", "fourth", "fifth"];
+
 /** The ways to play a title, each as soon as its site has answered. */
 export function PlayOptionsSheet({ controller, item, choose }: PlayOptionsSheetProps) {
   const options = controller.options.value;
@@ -51,10 +56,11 @@ export function PlayOptionsSheet({ controller, item, choose }: PlayOptionsSheetP
             // By place: the list only grows, and two options may be alike.
             <OptionRow key={index} option={option} index={index} onTap={() => choose(index)} />
           ))}
-          {!hasOptions && [0, 1, 2].map((row) => <div key={row} class="play-options__skeleton" />)}
+          {isSearching &&
+            waitingRows.slice(options.length).map((row) => <div key={row} class="play-options__skeleton" />)}
         </div>
       ) : (
-        <EmptyState icon={MovieIcon} title={pick("No se encontraron fuentes de video", "No video sources were found")}>
+        <EmptyState icon={MovieIcon} title={noSourcesText()}>
           <RetryButton onTap={() => controller.requestPlayOptions()} autofocus />
         </EmptyState>
       )}

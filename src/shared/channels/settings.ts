@@ -7,6 +7,7 @@ export type PageSettings = {
   readonly videoPictureUrl: string;
   readonly filmaffinityUrl: string;
   readonly imdbUrl: string;
+  readonly storeUrl: string;
   /** Sites whose results are torrents, beside those that the engine names. */
   readonly extraTorrentSiteIds: readonly string[];
 };

@@ -8,7 +8,7 @@ import { scrollSmoothly } from "../focus/scrolling.ts";
 import { NextIcon } from "../icons.ts";
 import { useKeptScroll, usePlaceKey } from "../layout/page_place.tsx";
 import { px } from "../layout/pixels.ts";
-import { useVisibleLines } from "../layout/visible_lines.ts";
+import { linesToDraw, useVisibleLines } from "../layout/visible_lines.ts";
 import { pick } from "../texts/app_localizations.ts";
 import { MediaListCard } from "./media_list_card.tsx";
 import { NowPlayingCard } from "./now_playing_card.tsx";
@@ -95,17 +95,9 @@ function GridView(props: MediaGridProps & { readonly items: readonly ItemBox[] }
   }, [isEndNear, items.length]);
 
   const cards = useCards(props, tiles, isRow, isEpisodes, playingIndex);
-  const shown = new Set<number>();
-  const show = (first: number, end: number) => {
-    for (let line = Math.max(0, first); line < Math.min(lines, end); line++) shown.add(line);
-  };
-  show(range.first, range.end);
-  // The control with the focus stays, and so do those that the next key press may lead to.
   const perLine = isRow ? 1 : tiles.columns;
   const focusedLine = focusedIndex === null ? null : Math.floor(focusedIndex / perLine);
-  if (focusedLine !== null && width > 0) show(focusedLine - 1, focusedLine + 2);
-  const indices = [...shown]
-    .sort((a, b) => a - b)
+  const indices = linesToDraw(range, width > 0 ? focusedLine : null, lines)
     .flatMap((line) => Array.from({ length: perLine }, (_, column) => line * perLine + column))
     .filter((index) => index < (hasLastCard ? lines : count));
 
@@ -146,7 +138,7 @@ function GridView(props: MediaGridProps & { readonly items: readonly ItemBox[] }
         ref={scroller}
         class="media-grid__scroller"
         data-axis={isRow ? "horizontal" : "vertical"}
-        data-focus-group={isRow ? "last" : undefined}
+        data-focus-group="last"
       >
         {content}
       </div>

@@ -3,6 +3,7 @@ import { tmdbImageUrl } from "../../shared/items/index.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import { type FocusNode, useFocusNode } from "../focus/focus_node.ts";
 import { AppImage } from "../pictures/app_image.tsx";
+import { titlePicture } from "../pictures/title_picture.ts";
 import { MediaInfoRow } from "./media_info_row.tsx";
 import { useTapOrHold } from "./tap_or_hold.ts";
 import { WatchProgressBar } from "./watch_progress.tsx";
@@ -29,7 +30,7 @@ export function MediaListCard(props: MediaListCardProps) {
   const { item, onTap, onLongPress, focusNode, style, label, isCurrent, children } = props;
   const node = useFocusNode(focusNode);
   const handlers = useTapOrHold(onTap, onLongPress);
-  const still = item.backdropPath ?? item.posterPath;
+  const { src, headers } = titlePicture(item, item.backdropPath, item.posterPath);
   return (
     <button
       ref={node.attach}
@@ -43,8 +44,8 @@ export function MediaListCard(props: MediaListCardProps) {
     >
       <AppImage
         class="media-list-card__picture"
-        src={still?.startsWith("/") ? tmdbImageUrl(still, "w300") : (still ?? item.imageUrl)}
-        headers={still ? null : item.headersImg}
+        src={src?.startsWith("/") ? tmdbImageUrl(src, "w300") : src}
+        headers={headers}
       >
         <WatchProgressBar item={item} />
         {children}

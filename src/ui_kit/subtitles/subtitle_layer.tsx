@@ -44,7 +44,11 @@ export function SubtitleLayer({ shown, style, pictureSize, scale }: SubtitleLaye
     <div ref={layer} class="subtitles" aria-live="off">
       <div
         class="subtitles__lines"
-        style={{ "--below": `${below}px`, fontSize: `${size * enlargement * 0.85}px`, color: cssColor(color) }}
+        style={{
+          "--below": `${below}px`,
+          fontSize: `max(12px, ${size * enlargement * 0.85}px)`,
+          color: cssColor(color),
+        }}
       >
         {texts.map((text, place) => (
           <p key={`${place} ${text}`}>{subtitleMarkup(text)}</p>

@@ -1,5 +1,6 @@
 import type shaka from "shaka-player/dist/shaka-player.compiled-es2021.js";
 import type { SourceDescription } from "../../../shared/media_service/index.ts";
+import { pageKeyHeaders } from "../../page_key.ts";
 import type { MediaServiceClient } from "../media_service_client.ts";
 
 export type StreamRequests = {
@@ -36,6 +37,7 @@ export function relayRequests(
     const relayed = new URL(path, location.origin).href;
     addresses.set(relayed, address);
     request.uris = [relayed];
+    if (isLicence) Object.assign(request.headers, pageKeyHeaders());
     request.allowCrossSiteCredentials = true;
   });
 

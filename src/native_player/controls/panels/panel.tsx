@@ -10,23 +10,18 @@ import { SubtitleStylePanel, SubtitlesPanel, TranslationPanel } from "./subtitle
 interface PanelPage {
   readonly title: () => string;
   readonly view: () => preact.JSX.Element;
-  readonly parent?: PanelName;
 }
 
 const pages: Readonly<Record<PanelName, PanelPage>> = {
   sources: { title: () => pick("Fuentes", "Sources"), view: SourcesPanel },
   subtitles: { title: () => pick("Subtítulos", "Subtitles"), view: SubtitlesPanel },
-  subtitleStyle: {
-    title: () => pick("Aspecto y sincronización", "Look and timing"),
-    view: SubtitleStylePanel,
-    parent: "subtitles",
-  },
-  translation: { title: () => pick("Traducir a", "Translate into"), view: TranslationPanel, parent: "subtitles" },
+  subtitleStyle: { title: () => pick("Aspecto y sincronización", "Look and timing"), view: SubtitleStylePanel },
+  translation: { title: () => pick("Traducir a", "Translate into"), view: TranslationPanel },
   audio: { title: () => "Audio", view: AudioPanel },
   settings: { title: () => pick("Ajustes", "Settings"), view: SettingsPanel },
-  speed: { title: () => pick("Velocidad", "Playback speed"), view: SpeedPanel, parent: "settings" },
-  quality: { title: () => pick("Calidad", "Quality"), view: QualityPanel, parent: "settings" },
-  scale: { title: () => pick("Escala de video", "Video scaling"), view: ScalePanel, parent: "settings" },
+  speed: { title: () => pick("Velocidad", "Playback speed"), view: SpeedPanel },
+  quality: { title: () => pick("Calidad", "Quality"), view: QualityPanel },
+  scale: { title: () => pick("Escala de video", "Video scaling"), view: ScalePanel },
 };
 
 export function Panel() {
@@ -37,12 +32,12 @@ export function Panel() {
     if (isOpen) void playback.refreshTracks();
   }, [isOpen]);
   if (!name) return null;
-  const { title, view: View, parent } = pages[name];
+  const { title, view: View } = pages[name];
   return (
     <SidePanel
       name={name}
       title={title()}
-      onBack={parent ? () => bars.open(parent) : null}
+      onBack={bars.isPanelInside.value ? () => bars.leavePanel() : null}
       onClose={() => bars.closePanel()}
     >
       <View />

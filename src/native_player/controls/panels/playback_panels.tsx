@@ -27,7 +27,7 @@ export function SettingsPanel() {
         label,
         detail,
         leadsOn: true,
-        choose: () => bars.open(panel),
+        choose: () => bars.openInside(panel),
       }))}
     />
   );

@@ -32,11 +32,11 @@ export function SubtitlesPanel() {
         }))}
       />
       <div class="panel__more">
-        <button type="button" class="plain-button" onClick={() => bars.open("subtitleStyle")}>
+        <button type="button" class="plain-button" onClick={() => bars.openInside("subtitleStyle")}>
           <TuneIcon size={18} aria-hidden="true" /> {pick("Aspecto y sincronización", "Look and timing")}
         </button>
         {canTranslate && (
-          <button type="button" class="plain-button" onClick={() => bars.open("translation")}>
+          <button type="button" class="plain-button" onClick={() => bars.openInside("translation")}>
             <TranslateIcon size={18} aria-hidden="true" /> {pick("Traducir", "Translate")}
           </button>
         )}

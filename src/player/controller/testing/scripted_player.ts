@@ -12,8 +12,8 @@ export class ScriptedPlayer {
   audioTracks: AudioTrackMap[] = [];
   durationMs = 2 * 60 * 60_000;
   positionMs = 0;
-  /** Every source fails. */
-  isBroken = false;
+  /** What becomes of the sources that it is given. */
+  fate: "ready" | "fails" | "never" = "ready";
   readonly #listeners = new Map<number, StreamListener>();
   #lastId = 0;
   #textureId = 0;
@@ -80,7 +80,8 @@ export class ScriptedPlayer {
     this.#textureId = textureId;
     this.positionMs = source.initialPosition ?? 0;
     const ready = { event: "initialized", key: source.key, duration: this.durationMs, width: 16, height: 9 };
-    queueMicrotask(() => (this.isBroken ? this.fail("unplayable") : this.#listeners.get(textureId)!.data(ready)));
+    if (this.fate === "ready") queueMicrotask(() => this.#listeners.get(textureId)!.data(ready));
+    else if (this.fate === "fails") queueMicrotask(() => this.fail("unplayable"));
     return null;
   }
 }

@@ -13,9 +13,9 @@ export function HardwareNotice({ controller }: { readonly controller: TarvixCont
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined;
     const stop = controller.listenToEvents(({ type, parameters }) => {
-      if (type !== "hardwareDecoderUnsupported") return;
+      if (type !== "hardwareDecoderUnsupported" && type !== "setupDataSource") return;
       clearTimeout(timer);
-      report.value = parameters ?? {};
+      report.value = type === "setupDataSource" ? null : (parameters ?? {});
       timer = setTimeout(() => {
         report.value = null;
       }, shownMs);
