@@ -7,7 +7,7 @@ import { episodeShortLabel } from "../../shared/items/index.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import { accentGradient, argbOf } from "../../ui_kit/index.ts";
 import { requestPlaybackNotificationPermission } from "../playback/notification_permission.ts";
-import { translateLanguages } from "../subtitles/subtitle_languages.ts";
+import { translateLanguages } from "../../player/subtitles/translation/translation_languages.ts";
 import { buildLaunchRequest, type LaunchValues, type NativePlayerLaunchRequest } from "./launch_request.ts";
 
 /** What the player is told whatever it plays. */

@@ -15,6 +15,10 @@ export interface DialogOptions<T> {
   readonly dismissible?: boolean;
   readonly maxWidth?: number;
   readonly barrierColor?: string;
+  /** Custom properties in place of those of the theme. */
+  readonly colors?: Readonly<Record<`--${string}`, string>>;
+  /** For a look of its own. */
+  readonly class?: string;
 }
 
 /** Needs no view around it. `content` and `actions` are drawn anew when a signal that they read changes. */
@@ -36,12 +40,12 @@ function DialogView({ options, handle }: { options: DialogOptions<unknown>; hand
   const actions = options.actions?.(handle);
   return (
     <div
-      class="dialog"
+      class={`dialog ${options.class ?? ""}`}
       role="dialog"
       aria-modal="true"
       aria-label={title ?? options.label}
       tabIndex={-1}
-      style={{ maxWidth: px(maxWidth) }}
+      style={{ maxWidth: px(maxWidth), ...options.colors }}
     >
       {(IconView || title) && (
         <header class="dialog__header">

@@ -13,7 +13,7 @@ import { promptAndOpenMedia } from "../../controller/open_media.ts";
 import type { TarvixController } from "../../controller/tarvix_controller.ts";
 import { showAudioPanel } from "../../panels/audio_panel.ts";
 import { showQualityPanel } from "../../panels/quality_panel.ts";
-import { showSubtitleChooser } from "../../panels/subtitle_chooser.ts";
+import { showSubtitleChooser } from "../../panels/subtitles/subtitle_chooser.tsx";
 import type { Choice } from "./choices.tsx";
 import { showEnginePanel } from "./engine_panel.ts";
 import { showChoicePanel } from "./show_side_panel.tsx";
