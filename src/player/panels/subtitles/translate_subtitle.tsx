@@ -4,6 +4,7 @@ import { parseSubtitles } from "../../../shared/subtitles/parse_subtitles.ts";
 import { inStep } from "../../../shared/subtitles/subtitle_sync.ts";
 import { ProgressLine, pick, showDialog, showSnackBar } from "../../../ui_kit/index.ts";
 import type { TarvixController } from "../../controller/tarvix_controller.ts";
+import { dialogColors } from "../../controls/dark_colors.tsx";
 import { Choices } from "../../controls/panels/choices.tsx";
 import { readSourceSubtitleText } from "../../subtitles/source_text.ts";
 import { createSubtitlesSource, type TarvixSubtitlesSource } from "../../subtitles/subtitle_source.ts";
@@ -15,7 +16,7 @@ import {
   translateSubtitleWithCache,
 } from "../../subtitles/translation/translate_subtitle.ts";
 import { translationLanguageNames } from "../../subtitles/translation/translation_languages.ts";
-import { CancelButton, dialogColors, showPlayerDialog } from "../player_dialog.tsx";
+import { CancelButton, showPlayerDialog } from "../player_dialog.tsx";
 
 const tell = (text: string) => void showSnackBar({ text, durationMs: 3000 });
 
