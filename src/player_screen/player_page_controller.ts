@@ -40,6 +40,8 @@ export class PlayerPageController {
   readonly #torrentFiles: TorrentFileSwitcher;
   readonly #fullScreen: FullScreenLink;
   readonly #stopBack: () => void;
+  /** With which a reload opens the page. */
+  #kept: PlayerPageArguments | null;
 
   /** For the sheet of episodes, which shares what is loaded with the steps. */
   readonly series = new SeriesEpisodes();
@@ -106,7 +108,8 @@ export class PlayerPageController {
         return isAsked;
       },
     });
-    void this.#start(page.arguments as PlayerPageArguments | null);
+    this.#kept = page.arguments as PlayerPageArguments | null;
+    void this.#start(this.#kept);
   }
 
   get status(): ReadonlySignal<PlaybackPhase> {
@@ -199,13 +202,18 @@ export class PlayerPageController {
   }
 
   #noteStart(attempt: Attempt): void {
-    const itemBox = this.item.peek() ?? undefined;
-    const args: PlayerPageArguments = { indexSelectedPlayOpt: attempt.index, itemBox };
-    find("navigator").keepArguments(this.#page.key, args);
+    this.#keepForReload({ indexSelectedPlayOpt: attempt.index, itemBox: this.item.peek() ?? undefined });
     void this.#episodes.refreshEpisodeSteps();
     const controller = this.controller.peek();
     const isWanted = () => this.#playback.attempts.current.peek() === attempt;
     if (controller && attempt.autoAdvance) takeWholeScreen(controller, isWanted);
+  }
+
+  #keepForReload(args: PlayerPageArguments): void {
+    const { indexSelectedPlayOpt, itemBox } = this.#kept ?? {};
+    if (args.indexSelectedPlayOpt === indexSelectedPlayOpt && args.itemBox === itemBox) return;
+    this.#kept = args;
+    find("navigator").keepArguments(this.#page.key, args);
   }
 
   #createPagePlayer(): PagePlayer {
