@@ -10,6 +10,7 @@ import type { EpisodeSteps } from "./episodes/neighbour_episodes.ts";
 import { PlayerEpisodes } from "./episodes/player_episodes.ts";
 import { SeriesEpisodes } from "./episodes/series_episodes.ts";
 import { FullScreenLink } from "./native/full_screen_link.ts";
+import { sendNativeStatus } from "./native/native_player_client.ts";
 import { miniPlayerSession, type PlayerPageArguments } from "./open_player_page.ts";
 import { showOptionOnItsPage } from "./option_on_its_page.tsx";
 import type { PlayerPageViews } from "./page_views.ts";
@@ -176,6 +177,8 @@ export class PlayerPageController {
   async #start(args: PlayerPageArguments | null): Promise<void> {
     const options = this.#options;
     const session = miniPlayerSession().takePendingExpand();
+    // The player is fetched when it is first told something; that needn't wait for a source
+    sendNativeStatus("none");
     // After a reload the title is all that is left
     if (options.options.peek().length === 0 && args?.itemBox) options.setNowPlaying(args.itemBox);
     const { item } = options;
