@@ -91,4 +91,21 @@ test("the film follows the pointer and the arrow keys; a drag that the browser t
   await expect.poll(async () => (await state())[1]).toBe(true);
   for (let press = 0; press < 3; press++) await page.keyboard.press("ArrowRight");
   await expect.poll(async () => Math.round(Number((await state())[0]) / 10)).toBe(8);
+
+  // To play on hides the controls, and hidden ones cost nothing
+  await page.evaluate(() => film.controller.endControlsHold());
+  await page.keyboard.press("k");
+  const changes = await page.evaluate(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 800));
+    let changes = 0;
+    const observer = new MutationObserver((records) => {
+      changes += records.length;
+    });
+    const everything = { subtree: true, childList: true, attributes: true, characterData: true };
+    observer.observe(document.querySelector(".page-player")!, everything);
+    await new Promise((resolve) => setTimeout(resolve, 1500));
+    observer.disconnect();
+    return changes;
+  });
+  expect([changes, (await state())[1]]).toEqual([0, false]);
 });

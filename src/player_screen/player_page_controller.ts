@@ -10,6 +10,7 @@ import type { EpisodeSteps } from "./episodes/neighbour_episodes.ts";
 import { PlayerEpisodes } from "./episodes/player_episodes.ts";
 import { SeriesEpisodes } from "./episodes/series_episodes.ts";
 import { FullScreenLink } from "./native/full_screen_link.ts";
+import { sendNativeStatus } from "./native/native_player_client.ts";
 import { miniPlayerSession, type PlayerPageArguments } from "./open_player_page.ts";
 import { showOptionOnItsPage } from "./option_on_its_page.tsx";
 import type { PlayerPageViews } from "./page_views.ts";
@@ -40,6 +41,8 @@ export class PlayerPageController {
   readonly #torrentFiles: TorrentFileSwitcher;
   readonly #fullScreen: FullScreenLink;
   readonly #stopBack: () => void;
+  /** With which a reload opens the page. */
+  #kept: PlayerPageArguments | null;
 
   /** For the sheet of episodes, which shares what is loaded with the steps. */
   readonly series = new SeriesEpisodes();
@@ -106,7 +109,8 @@ export class PlayerPageController {
         return isAsked;
       },
     });
-    void this.#start(page.arguments as PlayerPageArguments | null);
+    this.#kept = page.arguments as PlayerPageArguments | null;
+    void this.#start(this.#kept);
   }
 
   get status(): ReadonlySignal<PlaybackPhase> {
@@ -173,6 +177,8 @@ export class PlayerPageController {
   async #start(args: PlayerPageArguments | null): Promise<void> {
     const options = this.#options;
     const session = miniPlayerSession().takePendingExpand();
+    // The player is fetched when it is first told something; that needn't wait for a source
+    sendNativeStatus("none");
     // After a reload the title is all that is left
     if (options.options.peek().length === 0 && args?.itemBox) options.setNowPlaying(args.itemBox);
     const { item } = options;
@@ -199,13 +205,18 @@ export class PlayerPageController {
   }
 
   #noteStart(attempt: Attempt): void {
-    const itemBox = this.item.peek() ?? undefined;
-    const args: PlayerPageArguments = { indexSelectedPlayOpt: attempt.index, itemBox };
-    find("navigator").keepArguments(this.#page.key, args);
+    this.#keepForReload({ indexSelectedPlayOpt: attempt.index, itemBox: this.item.peek() ?? undefined });
     void this.#episodes.refreshEpisodeSteps();
     const controller = this.controller.peek();
     const isWanted = () => this.#playback.attempts.current.peek() === attempt;
     if (controller && attempt.autoAdvance) takeWholeScreen(controller, isWanted);
+  }
+
+  #keepForReload(args: PlayerPageArguments): void {
+    const { indexSelectedPlayOpt, itemBox } = this.#kept ?? {};
+    if (args.indexSelectedPlayOpt === indexSelectedPlayOpt && args.itemBox === itemBox) return;
+    this.#kept = args;
+    find("navigator").keepArguments(this.#page.key, args);
   }
 
   #createPagePlayer(): PagePlayer {

@@ -80,6 +80,8 @@ export function createFolderChooserHandlers(
 
     granted: ({ use }) => places.list(use).map(({ path }) => path),
 
+    locate: ({ uri }) => places.resolve(uri),
+
     async revoke({ path, use }) {
       await places.remove(path, use);
     },

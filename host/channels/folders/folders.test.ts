@@ -43,6 +43,7 @@ test("a download goes into a granted folder, under its number, and is found agai
   const folderName = "media_Film_12345678";
   const place = { directory, folderName };
   expect(directory).toMatch(/^content:\/\//);
+  expect(await folders.invoke("locate", { uri: directory })).toBe(join(user, "Films"));
   expect(await player.invoke("hasDownloadDirectoryAccess", { directory })).toBe(true);
   expect(await player.invoke("hasDownloadDirectoryAccess", { directory: "/storage/x" })).toBe(false);
 

@@ -9,6 +9,8 @@ import { PersistentBox } from "../../core_bridge/index.ts";
 import { MediaActionsService } from "../../details/actions/media_actions_service.ts";
 import { openTitle } from "../../details/actions/open_title.ts";
 import { platform } from "../../platform/index.ts";
+import { applyAppTorrentDefaults } from "../../player/settings/global_settings.ts";
+import { torrentDownloadSettings } from "../../player/settings/torrent_download_settings.ts";
 import { SubtitleTranslationCache } from "../../player/subtitles/translation/translation_cache.ts";
 import { put } from "../../services/registry.ts";
 import { createAppHttpClient, setPosterCardWidth, ThemeService } from "../../ui_kit/index.ts";
@@ -26,6 +28,10 @@ export async function initializeGlobals(isTv: boolean): Promise<void> {
   state.documentsDirectory = directories.documents;
   state.supportDirectory = directories.support;
   state.isTv = isTv;
+  if (isTv) {
+    applyAppTorrentDefaults();
+    torrentDownloadSettings.areShown = false;
+  }
   setPosterCardWidth(isTv ? 150 : 130);
   put("httpClient", createAppHttpClient());
   put("engineActionService", new EngineActionService());

@@ -4,6 +4,7 @@ import { IconButton } from "../../player/controls/icon_button.tsx";
 import { volumeIcon } from "../../player/controls/notices/level_indicator.tsx";
 import { SeekBar } from "../../player/controls/seek/seek_bar.tsx";
 import { shownPosition } from "../../player/controls/seek/shown_position.ts";
+import { Slider } from "../../player/controls/slider.tsx";
 import {
   AudioTrackIcon,
   FullscreenExitIcon,
@@ -88,15 +89,13 @@ function Volume() {
   return (
     <span class="volume only-mouse">
       <IconButton icon={volumeIcon(volume)} label={pick("Silenciar", "Mute")} press={() => levels.toggleMute()} />
-      <input
-        type="range"
+      <Slider
+        label={pick("Volumen", "Volume")}
         min={0}
         max={1}
         step={0.05}
         value={volume}
-        style={{ "--share": volume }}
-        aria-label={pick("Volumen", "Volume")}
-        onInput={(event) => levels.set("volume", event.currentTarget.valueAsNumber)}
+        onChange={(next) => levels.set("volume", next)}
       />
     </span>
   );

@@ -1,11 +1,11 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
 import type { SubtitleChoice } from "../../browser_platform/media_engine/medium.ts";
-import { languageName, sameLanguage, trackNames } from "../../player/controls/language_names.ts";
+import { languageName, sameLanguage, subtitleTrackLabel } from "../../player/controls/language_names.ts";
 import { readSubtitleFile } from "../../player/subtitles/read_subtitle_file.ts";
 import type { AddedSubtitle } from "../../shared/channels/native_player.ts";
 import type { NativePlayerLaunch } from "../../shared/native_player.ts";
 import { parseSubtitles } from "../../shared/subtitles/parse_subtitles.ts";
-import { pick, type SubtitleStyle, standardStyle } from "../../ui_kit/index.ts";
+import { type SubtitleStyle, standardStyle } from "../../ui_kit/index.ts";
 import type { Playback } from "./native_playback.ts";
 
 /** One line of the list of subtitles. */
@@ -122,10 +122,7 @@ export class SubtitleTracks {
   }
 }
 
-function trackOf({ index, label, language, forced }: SubtitleChoice): SubtitleTrack {
-  const { name, detail } = trackNames(label, language);
-  const isNamed = name && detail?.toLowerCase().includes(name.toLowerCase());
-  const text = (isNamed ? [detail] : [name, detail]).filter(Boolean).join(" · ");
-  const mark = forced ? pick(" (forzados)", " (forced)") : "";
-  return { label: `${text || index + 1}${mark}`, language, source: index };
+function trackOf(track: SubtitleChoice): SubtitleTrack {
+  const { index, language } = track;
+  return { label: subtitleTrackLabel(track) ?? String(index + 1), language, source: index };
 }

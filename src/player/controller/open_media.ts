@@ -21,6 +21,7 @@ export interface OpenMediaEntry {
 }
 
 export interface OpenMediaQuestion {
+  readonly isOverFilm: boolean;
   readonly translations: TarvixTranslations;
   readonly offersDownload: boolean;
   /** Null: casting isn't offered. */
@@ -31,15 +32,8 @@ export interface OpenMediaQuestion {
 export interface OpenMediaScreens {
   /** Null: cancelled. */
   showOpenMediaDialog(question: OpenMediaQuestion): Promise<OpenMediaEntry | null>;
-  /** Takes the controller over, and disposes of it when it is closed. */
-  showPlayerPage(controller: TarvixController, title: string): void;
-}
-
-declare module "../../services/registry.ts" {
-  interface Services {
-    /** Without them nothing can be opened from within a player. */
-    openMediaScreens: OpenMediaScreens;
-  }
+  /** Takes the controller over, and disposes of it when it is closed. Needed where no controller is given. */
+  showPlayerPage?(controller: TarvixController, title: string): void;
 }
 
 type MediaHandler = (source: TarvixDataSource, title: string) => unknown;
@@ -67,6 +61,7 @@ export async function promptAndOpenMedia(options: OpenMediaOptions): Promise<Tar
   const translations = controller?.state.translations.peek() ?? translationsForLocale(pick("es", "en"));
   const ask = () =>
     screens.showOpenMediaDialog({
+      isOverFilm: controller !== null,
       translations,
       offersDownload: onDownload !== undefined,
       castReceiverName: onCast ? castReceiverName : null,
@@ -101,7 +96,7 @@ async function openEntry(entry: OpenMediaEntry, options: OpenMediaOptions): Prom
     return controller;
   }
   if (await onPlay?.(source, resolvedTitle ?? label)) return null;
-  if (signal.aborted) return null;
+  if (signal.aborted || !screens.showPlayerPage) return null;
   const configuration = { ...(options.configuration ?? defaultPlayerConfiguration), autoPlay: true };
   const created = new TarvixController(configuration, source);
   screens.showPlayerPage(created, resolvedTitle ?? entry.name ?? entry.input);

@@ -154,7 +154,7 @@ export class TarvixController {
   readonly beginControlsHold = () => beginControlsHold(this.#state);
   readonly endControlsHold = () => endControlsHold(this.#state);
   readonly holdControlsDuring = <T>(action: () => Promise<T>) => holdControlsDuring(this.#state, action);
-  readonly showPlayerSettings = () => this.holdControlsDuring(showPlayerSettings);
+  readonly showPlayerSettings = () => this.holdControlsDuring(() => showPlayerSettings({ isOverFilm: true }));
 
   readonly onAppLifecycleChanged = (next: LifecycleState) => onAppLifecycleChanged(this.#state, next);
   readonly onPlayerVisibilityChanged = (visibleFraction: number) =>

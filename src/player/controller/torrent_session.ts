@@ -74,7 +74,7 @@ function showStorageNotice(state: ControllerState, status: TarvixTorrentDownload
   showSnackBar({
     text: storageNoticeText(status),
     durationMs: 8000,
-    action: { label: pick("Configuración", "Settings"), run: () => void showPlayerSettings() },
+    action: { label: pick("Configuración", "Settings"), run: () => void showPlayerSettings({ isOverFilm: true }) },
   });
 }
 

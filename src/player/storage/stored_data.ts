@@ -2,6 +2,7 @@ import { type ReadonlySignal, signal } from "@preact/signals";
 import { findOrNull } from "../../services/registry.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { pauseAllControllers } from "../controller/controller_registry.ts";
+import { readableStoragePath } from "../settings/download_directory.ts";
 import {
   clearManagedDownloads,
   clearPlayerCache,
@@ -13,6 +14,7 @@ import {
 /** What the players have on the disk. Sizes in bytes; null: unknown. */
 export class StoredData {
   readonly #folder = signal<string | null>(null);
+  readonly #folderLabel = signal("");
   readonly #freeBytes = signal<number | null>(null);
   readonly #cacheBytes = signal<number | null>(null);
   readonly #downloadsBytes = signal<number | null>(null);
@@ -20,6 +22,8 @@ export class StoredData {
 
   /** Of the complete downloads. */
   readonly folder: ReadonlySignal<string | null> = this.#folder;
+  /** As the user knows it; empty without a folder. */
+  readonly folderLabel: ReadonlySignal<string> = this.#folderLabel;
   /** Where that folder lies. */
   readonly freeBytes: ReadonlySignal<number | null> = this.#freeBytes;
   /** Of torrents and players together. */
@@ -29,6 +33,7 @@ export class StoredData {
 
   async useFolder(folder: string | null): Promise<void> {
     this.#folder.value = folder;
+    this.#folderLabel.value = folder === null ? "" : await readableStoragePath(folder);
     await this.refresh();
   }
 

@@ -2,12 +2,12 @@ import type { InfoMedia } from "../../content_engine/options/info_media.ts";
 import { isTorrentSource, sourceDisplayLabel } from "../../content_engine/options/option_facts.ts";
 import { loadSubtitleStyle } from "../../player/memory/subtitle_style.ts";
 import { effectiveBuffering, type TarvixDataSource } from "../../player/sources/data_source.ts";
+import { translateLanguages } from "../../player/subtitles/translation/translation_languages.ts";
 import { find } from "../../services/registry.ts";
 import { episodeShortLabel } from "../../shared/items/index.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import { accentGradient, argbOf } from "../../ui_kit/index.ts";
 import { requestPlaybackNotificationPermission } from "../playback/notification_permission.ts";
-import { translateLanguages } from "../subtitles/subtitle_languages.ts";
 import { buildLaunchRequest, type LaunchValues, type NativePlayerLaunchRequest } from "./launch_request.ts";
 
 /** What the player is told whatever it plays. */

@@ -1,10 +1,10 @@
 import { createSubtitlesSource, type TarvixSubtitlesSource } from "../../player/subtitles/subtitle_source.ts";
+import { translationLanguageNames } from "../../player/subtitles/translation/translation_languages.ts";
 import { find } from "../../services/registry.ts";
 import { itemIdentityKey } from "../../shared/items/index.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import { pick } from "../../ui_kit/index.ts";
-import { subtitleLanguageNames } from "./subtitle_languages.ts";
 
 /** The title whose translations are kept from now on; null: none. */
 export function keepTranslationsOf(item: ItemBox | null): void {
@@ -21,7 +21,7 @@ export async function keptTranslationSources(
     const entries = await find("activeTranslationCache").listTranslatedSubtitles(itemIdentityKey(item));
     return entries.map(({ label, language, filePath }) => {
       const name = withLanguage
-        ? `${label} · ${subtitleLanguageNames.get(language) ?? language}`
+        ? `${label} · ${translationLanguageNames.get(language) ?? language}`
         : translatedLabel(label);
       return createSubtitlesSource({ type: "file", name, urls: [filePath], language });
     });

@@ -27,6 +27,8 @@ export type FolderCalls = {
   grant: { args: { path: string; use: GrantUse }; result: string };
   /** Paths, the one that was chosen last at the end. */
   granted: { args: { use: GrantUse }; result: readonly string[] };
+  /** Where a "content://" name leads, to be shown to the user. */
+  locate: { args: { uri: string }; result: string };
   revoke: { args: { path: string; use: GrantUse }; result: null };
   open: { args: { path: string }; result: OpenedFile };
   /** Answers the path of the new file. */

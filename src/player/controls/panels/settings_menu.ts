@@ -1,4 +1,3 @@
-import { findOrNull } from "../../../services/registry.ts";
 import {
   AudioTrackIcon,
   FolderOpenIcon,
@@ -11,9 +10,10 @@ import {
 } from "../../../ui_kit/index.ts";
 import { promptAndOpenMedia } from "../../controller/open_media.ts";
 import type { TarvixController } from "../../controller/tarvix_controller.ts";
+import { showOpenMediaDialog } from "../../open_content/open_media_dialog.tsx";
 import { showAudioPanel } from "../../panels/audio_panel.ts";
 import { showQualityPanel } from "../../panels/quality_panel.ts";
-import { showSubtitleChooser } from "../../panels/subtitle_chooser.ts";
+import { showSubtitleChooser } from "../../panels/subtitles/subtitle_chooser.tsx";
 import type { Choice } from "./choices.tsx";
 import { showEnginePanel } from "./engine_panel.ts";
 import { showChoicePanel } from "./show_side_panel.tsx";
@@ -33,17 +33,15 @@ export function filmPanels(controller: TarvixController) {
 
 /** `signal` ends when the player goes away. */
 export function showSettingsMenu(controller: TarvixController, signal: AbortSignal): Promise<void> {
-  const screens = findOrNull("openMediaScreens");
   return showChoicePanel(controller, undefined, () => {
     const { speed, subtitles, quality, audio, engine } = filmPanels(controller);
     const more = controller.controlsConfiguration.overflowMenuItems;
-    const openMedia = screens && {
-      icon: FolderOpenIcon,
-      label: controller.state.translations.value.openMediaText,
-      choose: () => void promptAndOpenMedia({ controller, screens, signal }),
-    };
     return [
-      ...(openMedia ? [openMedia] : []),
+      {
+        icon: FolderOpenIcon,
+        label: controller.state.translations.value.openMediaText,
+        choose: () => void promptAndOpenMedia({ controller, screens: { showOpenMediaDialog }, signal }),
+      },
       {
         icon: SettingsIcon,
         label: pick("Configuración", "Settings"),

@@ -4,7 +4,7 @@ import { pick } from "../../../ui_kit/index.ts";
 import type { ControlledPlayer } from "../controlled_player.ts";
 import { formatDuration } from "../format_duration.ts";
 import { ScrubPreview } from "./scrub_preview.tsx";
-import { shownPosition } from "./shown_position.ts";
+import { shownPosition, whileInView } from "./shown_position.ts";
 import "./seek_bar.css";
 
 /** A movement below this is a tap that wasn't quite still. */
@@ -79,7 +79,7 @@ export function SeekBar({ player, hasPreview = true }: SeekBarProps) {
       onPointerCancel={end}
     >
       <div class="seek-bar__track">
-        {playback.buffered.value.map(([from, to]) => (
+        {whileInView(player, playback.buffered).map(([from, to]) => (
           <div
             key={from}
             class="seek-bar__buffered"

@@ -1,7 +1,12 @@
+import type { ReadonlySignal } from "@preact/signals";
 import type { ControlledPlayer } from "../controlled_player.ts";
 
-/** Where the film stands, or where the viewer points to. Out of view, it calls for no drawing. */
-export function shownPosition({ playback, scrubber, areControlsInView }: ControlledPlayer): number {
-  const { positionMs } = playback;
-  return scrubber.target.value ?? (areControlsInView.value ? positionMs.value : positionMs.peek());
+/** What changes while the film plays; out of view, it calls for no drawing. */
+export function whileInView<T>({ areControlsInView }: ControlledPlayer, changing: ReadonlySignal<T>): T {
+  return areControlsInView.value ? changing.value : changing.peek();
+}
+
+/** Where the film stands, or where the viewer points to. */
+export function shownPosition(player: ControlledPlayer): number {
+  return player.scrubber.target.value ?? whileInView(player, player.playback.positionMs);
 }

@@ -1,5 +1,5 @@
 /** Into which subtitles can be translated, by code; each under its own name. */
-export const subtitleLanguageNames: ReadonlyMap<string, string> = new Map(
+export const translationLanguageNames: ReadonlyMap<string, string> = new Map(
   Object.entries({
     es: "Español",
     en: "English",
@@ -30,5 +30,5 @@ export const subtitleLanguageNames: ReadonlyMap<string, string> = new Map(
 
 /** As the full-screen player is told. */
 export function translateLanguages(): string[] {
-  return [...subtitleLanguageNames].map(([code, name]) => `${code}|${name}`);
+  return [...translationLanguageNames].map(([code, name]) => `${code}|${name}`);
 }
