@@ -14,6 +14,7 @@ import { put } from "../../src/services/registry.ts";
 import { OverlayHost, setInputMode, startArrowKeys } from "../../src/ui_kit/index.ts";
 import { Stage } from "./player_page.ts";
 
+export { put } from "../../src/services/registry.ts";
 export { connect } from "./player_page.ts";
 
 /** A film in the application's own player, on a page of its own that lies over another one. */

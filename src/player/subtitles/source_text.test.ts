@@ -4,7 +4,8 @@ import { createSubtitlesSource, type TarvixSubtitlesSource } from "./subtitle_so
 
 test.each<[string, Pick<TarvixSubtitlesSource, "type"> & Partial<TarvixSubtitlesSource>, boolean]>([
   ["an address", { type: "network", name: "a.SRT", urls: ["https://a/b"] }, true],
-  ["another format", { type: "network", name: "a.ass", urls: ["https://a/b.srt"] }, false],
+  ["an address that tells", { type: "network", name: "Español", urls: ["https://a/b.vtt?key=1"] }, true],
+  ["another format", { type: "network", name: "a.ass", urls: ["https://a/b"] }, false],
   ["a known format", { type: "memory", name: "a", codec: " WebVTT", content: "x" }, true],
   ["an empty text", { type: "memory", name: "a.vtt", content: " " }, false],
   ["a document", { type: "file", name: "a.srt", urls: ["content://a/b.srt"] }, false],

@@ -1,3 +1,4 @@
+import { withoutQuery } from "../sources/source_kinds.ts";
 import { readSubtitleFile } from "./read_subtitle_file.ts";
 import type { TarvixSubtitlesSource } from "./subtitle_source.ts";
 
@@ -17,12 +18,12 @@ export function isTranslatableSource(source: TarvixSubtitlesSource): boolean {
   }
 }
 
-/** Null for any other. */
+/** Null for any other. The name that a site gives, such as "Español", often doesn't tell, but the address does. */
 export function sourceTextFormat({ codec, name, urls }: TarvixSubtitlesSource): "srt" | "vtt" | null {
   const known = codec?.trim().toLowerCase() ?? "";
   if (["srt", "subrip"].includes(known)) return "srt";
   if (["vtt", "webvtt"].includes(known)) return "vtt";
-  return formatOfName(name ?? urls?.[0] ?? "");
+  return formatOfName(name ?? "") ?? formatOfName(withoutQuery(urls?.[0] ?? ""));
 }
 
 export function formatOfName(name: string): "srt" | "vtt" | null {

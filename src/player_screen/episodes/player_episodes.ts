@@ -125,8 +125,7 @@ export class PlayerEpisodes {
     this.#stepsOf = null;
     this.#steps.value = noSteps;
     status.explain(null);
-    status.note("restarted");
-    status.note("switching");
+    status.enter("switching");
     status.tell([episodeShortLabel(episode), episode.title].filter(Boolean).join(" · "));
 
     const { seriesItem } = options;

@@ -37,7 +37,7 @@ export class Failover {
   async failOver(attempt: Attempt): Promise<void> {
     const { status, attempts, renewal } = this.#parts;
     const renewed = renewal.takeRenewed();
-    if (attempt.autoAdvance) status.note("switching");
+    if (attempt.autoAdvance) status.enter("switching");
     if (!(await this.#releasePlayer())) return;
     // It may have started after all, or the viewer chose something else
     if (attempts.current.peek() !== attempt || !attempt.hasFailed) return;
@@ -51,7 +51,7 @@ export class Failover {
     this.#parts.attempts.current.peek()?.stopWaiting();
     options.loading.value = false;
     status.explain(message ?? status.errorDetail.peek() ?? playbackTexts.exhausted());
-    status.note("exhausted");
+    status.enter("failedAll");
     log(`Playback exhausted every available source (count=${options.options.peek().length}).`);
   }
 
@@ -62,7 +62,7 @@ export class Failover {
     this.#sameSourceRetries = 0;
     status.explain(null);
     status.tell(playbackTexts.checkingAgain());
-    status.note("restarted");
+    status.enter("loading");
     if (!(await this.#releasePlayer())) return;
     options.cancelPendingResolution();
     options.resetPlaybackState();
@@ -99,7 +99,7 @@ export class Failover {
     const { status } = this.#parts;
     const reason = isTorrentSource(option) ? status.errorDetail.peek() : null;
     status.explain([reason, playbackTexts.unplayable()].filter(Boolean).join(" "));
-    status.note("refused");
+    status.enter("failedManual");
   }
 
   /** Two decoders at once are more than some devices have. */

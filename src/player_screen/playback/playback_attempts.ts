@@ -74,7 +74,7 @@ export class PlaybackAttempts {
     });
     this.#current.value = attempt;
     status.explain(null);
-    status.note("trying");
+    if (status.phase.peek() !== "switching") status.enter("loading");
     this.#limit(attempt);
     const name = sourceDisplayLabel(option, attempt.index);
     log(`attempt ${attempt.index + 1}/${options.options.peek().length}: ${name}`, { name: "PlaybackFailover" });
@@ -190,6 +190,6 @@ export class PlaybackAttempts {
     options.setSelectedOption(attempt.option);
     attempt.state = "starting";
     status.explain(null);
-    status.note("restarted");
+    status.enter("loading");
   }
 }

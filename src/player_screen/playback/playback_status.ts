@@ -8,25 +8,8 @@ import { pick } from "../../ui_kit/index.ts";
  */
 export type PlaybackPhase = "idle" | "loading" | "buffering" | "playing" | "switching" | "failedAll" | "failedManual";
 
-/** "restarted": by the viewer, who has seen the failure. */
-export type PlaybackStep =
-  "trying" | "restarted" | "started" | "playing" | "waiting" | "switching" | "exhausted" | "refused";
-
 export function isFailed(phase: PlaybackPhase): boolean {
   return phase === "failedAll" || phase === "failedManual";
-}
-
-/** A failure stays until something else is tried; on the way to another source, only its start counts. */
-export function phaseAfter(phase: PlaybackPhase, step: PlaybackStep): PlaybackPhase {
-  if (step === "trying") return phase === "switching" ? phase : "loading";
-  if (step === "restarted") return "loading";
-  if (step === "exhausted") return "failedAll";
-  if (step === "refused") return "failedManual";
-  if (isFailed(phase)) return phase;
-  if (step === "started") return "playing";
-  if (step === "switching" || phase === "switching") return "switching";
-  if (step === "waiting") return phase === "loading" ? phase : "buffering";
-  return "playing";
 }
 
 /** What viewer and player are told of the playback. */
@@ -39,10 +22,11 @@ export class PlaybackStatus {
   readonly errorDetail: ReadonlySignal<string | null> = this.#errorDetail;
   readonly line: ReadonlySignal<string> = this.#line;
 
-  note(step: PlaybackStep): void {
+  enter(phase: PlaybackPhase): void {
     const before = this.#phase.peek();
-    this.#phase.value = phaseAfter(before, step);
-    if (this.#phase.peek() !== before) log(`${before} -> ${this.#phase.peek()}`, { name: "PlayerPage" });
+    if (phase === before) return;
+    this.#phase.value = phase;
+    log(`${before} -> ${phase}`, { name: "PlayerPage" });
   }
 
   tell(line: string): void {

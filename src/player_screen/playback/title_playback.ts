@@ -30,8 +30,8 @@ export class TitlePlayback {
   /** For the players. */
   readonly listener: PlayerListener = {
     started: () => this.#noteStart(),
-    playing: () => this.attempts.isHeard && this.status.note("playing"),
-    waiting: () => this.attempts.isHeard && this.status.note("waiting"),
+    playing: () => this.#isPlaying && this.status.enter("playing"),
+    waiting: () => this.#isPlaying && this.status.enter("buffering"),
     fetching: () => this.attempts.isHeard && this.attempts.current.peek()?.deadline?.noteProgress(),
     failed: (failure) => void this.#noteFailure(failure),
     refused: (httpStatus) => this.#isPlaying && this.renewal.noteRefusal(httpStatus),
@@ -77,7 +77,7 @@ export class TitlePlayback {
     const attempt = this.attempts.noteStart();
     if (!attempt) return;
     const { options, onStarted } = this.#parts;
-    this.status.note("started");
+    this.status.enter("playing");
     options.started = true;
     options.loading.value = false;
     this.renewal.follow(options.currentOption.peek() ?? attempt.option);
