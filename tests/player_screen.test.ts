@@ -62,7 +62,9 @@ test("with a remote's keys alone: past a dead source, to another one and back ou
   await page.getByRole("alert").waitFor({ state: "detached" });
   await expect.poll(plays).toBe(true);
 
-  await press("ArrowUp", "ArrowUp", "Enter");
+  await press("ArrowUp");
+  await expect.poll(() => focused.getAttribute("aria-label")).toBe("Pausa");
+  await press("ArrowUp", "Enter");
   await expect.poll(() => chosen.evaluate((row) => row === document.activeElement)).toBe(true);
   await press("ArrowUp", "Enter");
   await page.getByRole("alert").waitFor();

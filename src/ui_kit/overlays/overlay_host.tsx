@@ -31,7 +31,12 @@ function OverlayLayer({ overlay }: { overlay: Overlay }) {
     if (!isClosing) return keepFocusInside(layer.current!.querySelector<HTMLElement>(".overlay__place > *")!);
   }, [isClosing]);
   return (
-    <div ref={layer} class={`overlay overlay--${overlay.kind} ${isClosing ? "overlay--closing" : ""}`}>
+    <div
+      ref={layer}
+      class={`overlay overlay--${overlay.kind} ${isClosing ? "overlay--closing" : ""}`}
+      // Arrow keys would lead back into it
+      inert={isClosing}
+    >
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the back key does the same for keyboards */}
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: as above */}
       <div

@@ -16,7 +16,11 @@ export function OverlayBackdrop({ children }: { readonly children: ComponentChil
       backdrop.current!.querySelector<HTMLElement>("[data-autofocus]")?.focus({ preventScroll: true });
     }
     return () => {
-      if (film) film.inert = false;
+      if (!film) return;
+      film.inert = false;
+      // The keys are the film's again
+      const stage = film.closest<HTMLElement>("[tabindex]");
+      if (backdrop.current?.contains(document.activeElement)) stage?.focus({ preventScroll: true });
     };
   }, []);
   return (
