@@ -42,6 +42,7 @@ async function translateSubtitleForNative(
     return;
   }
   const name = label ?? language;
+  tell(pick("Traduciendo el subtítulo…", "Translating the subtitle…"));
   try {
     const isCancelled = () => signal.aborted;
     const translated = await translateSubtitleWithCache({ text: content, label: name, language, isCancelled });
