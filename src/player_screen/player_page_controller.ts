@@ -205,7 +205,12 @@ export class PlayerPageController {
   }
 
   #noteStart(attempt: Attempt): void {
-    this.#keepForReload({ indexSelectedPlayOpt: attempt.index, itemBox: this.item.peek() ?? undefined });
+    const args: PlayerPageArguments = { indexSelectedPlayOpt: attempt.index, itemBox: this.item.peek() ?? undefined };
+    const isSameTitle = args.itemBox === this.#kept?.itemBox;
+    if (attempt.autoAdvance && isSameTitle && attempt.index !== this.#kept?.indexSelectedPlayOpt) {
+      this.#fullScreen.tell(pick("Se reproduce desde otra fuente", "Playing from another source"));
+    }
+    this.#keepForReload(args);
     void this.#episodes.refreshEpisodeSteps();
     const controller = this.controller.peek();
     const isWanted = () => this.#playback.attempts.current.peek() === attempt;

@@ -33,7 +33,7 @@ export * from "./icons.ts";
 export { displayScale, displaySize, setDisplayLayout, shortestDisplaySide } from "./layout/display.ts";
 export { EmptyState } from "./layout/empty_state.tsx";
 export { ExpandingSection } from "./layout/expanding_section.tsx";
-export { type KeepClearArea, KeepClearRegion, keepClearAreas } from "./layout/keep_clear_region.tsx";
+export { type KeepClearArea, KeepClearRegion, keepClearAreas, useKeepClear } from "./layout/keep_clear_region.tsx";
 export { lazyView } from "./layout/lazy_view.tsx";
 export { MaxWidthBox, MaxWidthCenter } from "./layout/max_width.tsx";
 export { NestedScroll, NestedScrollController } from "./layout/nested_scroll.tsx";

@@ -51,8 +51,7 @@ export class Watching extends Stage {
     await controller.selectAudioTrack(audioTracksFromMaps(sounds!)[place]!);
     const subtitles = await player.ask((platform, textureId) => platform.getSubtitleTracks(textureId));
     const subtitle = parseEmbeddedSubtitleTracks(subtitles!)[place]!;
-    await player.setNativeSubtitleTrack(subtitle.label, subtitle.index);
-    await controller.setSubtitlesSource(sourceFromEmbeddedTrack(subtitle));
+    await controller.chooseSubtitle(sourceFromEmbeddedTrack(subtitle));
   }
 
   end(): void {

@@ -15,7 +15,7 @@ import { showPlayerSettings } from "../settings/show_player_settings.ts";
 import { isTorrent, type TarvixDataSource } from "../sources/data_source.ts";
 import type { TarvixSubtitlesSource } from "../subtitles/subtitle_source.ts";
 import { listAudioTracks, selectAudioTrack } from "../tracks/audio_tracks.ts";
-import { addSubtitleSource, setSubtitlesSource } from "../tracks/subtitle_choice.ts";
+import { addSubtitleSource } from "../tracks/subtitle_choice.ts";
 import { chooseSubtitle, listSubtitles } from "../tracks/subtitle_menu.ts";
 import type { VideoValue } from "../video/video_value.ts";
 import { ControllerState, type EngineSwitchHooks, type TarvixEventListener } from "./controller_state.ts";
@@ -129,7 +129,6 @@ export class TarvixController {
   readonly setVideoTrack = (track: ManifestVideoTrack) => setVideoTrack(this.#state, track);
   readonly listAudioTracks = () => listAudioTracks(this.#state);
   readonly selectAudioTrack = (track: ManifestAudioTrack) => selectAudioTrack(this.#state, track);
-  readonly setSubtitlesSource = (source: TarvixSubtitlesSource) => setSubtitlesSource(this.#state, source);
   readonly listSubtitles = () => listSubtitles(this.#state);
   readonly chooseSubtitle = (source: TarvixSubtitlesSource) => chooseSubtitle(this.#state, source);
   readonly addSubtitleSource = (source: TarvixSubtitlesSource) => addSubtitleSource(this.#state, source);

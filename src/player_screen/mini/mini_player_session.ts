@@ -1,8 +1,8 @@
 import { computed, type ReadonlySignal, signal } from "@preact/signals";
 import type { InfoMedia } from "../../content_engine/options/info_media.ts";
-import { platform } from "../../platform/index.ts";
 import { find } from "../../services/registry.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
+import { showBackAd } from "../playback/back_ad.ts";
 import { PlaybackRenewal } from "../playback/playback_renewal.ts";
 import type { FullScreenListener, FullScreenPlayer } from "../players/full_screen_player.ts";
 import type { TorrentFileSwitcher } from "../torrent/torrent_file_switcher.ts";
@@ -29,15 +29,24 @@ export interface PlayerSession {
   readonly sourceFailed: boolean;
 }
 
+/** A playback without a page, which minimises and expands by itself. */
+export interface UnmanagedPlayback {
+  readonly player: FullScreenPlayer;
+  close(): Promise<void>;
+}
+
 /** Answers for the full-screen player while it shows as a small window over the application. */
 export class MiniPlayerSession {
   readonly #openPage: (session: PlayerSession) => Promise<void>;
   readonly #current = signal<PlayerSession | null>(null);
+  readonly #unmanaged = signal<UnmanagedPlayback | null>(null);
   readonly #renewal: PlaybackRenewal;
   /** On its way to a page. */
   #pendingExpand: PlayerSession | null = null;
 
-  readonly showing: ReadonlySignal<boolean> = computed(() => this.#current.value?.player.isMini.value ?? false);
+  readonly showing: ReadonlySignal<boolean> = computed(
+    () => (this.#current.value ?? this.#unmanaged.value)?.player.isMini.value ?? false,
+  );
 
   /** `openPage`: shows the session on the player page, and ends when that is closed. */
   constructor(openPage: (session: PlayerSession) => Promise<void>) {
@@ -62,8 +71,17 @@ export class MiniPlayerSession {
     if (!session.sourceFailed) this.#renewal.follow(session.option);
   }
 
+  /** Ends together with the mini window, until the answered function is called. */
+  attachUnmanaged(playback: UnmanagedPlayback): () => void {
+    this.#unmanaged.value = playback;
+    return () => {
+      if (this.#unmanaged.peek() === playback) this.#unmanaged.value = null;
+    };
+  }
+
   /** Ends with nothing playing, and its place stored. */
   async closeMiniPlayer(): Promise<void> {
+    await this.#unmanaged.peek()?.close();
     const session = this.#current.peek();
     if (session) await this.#end(session);
   }
@@ -121,9 +139,6 @@ export class MiniPlayerSession {
     this.#current.value = null;
     this.#renewal.cancel();
     await session.player.close();
-    const ads = find("adsManager");
-    const watchedMs = session.watchedMs + (session.player.medium?.playedMs ?? 0);
-    const isInFront = platform().lifecycle.state === "resumed";
-    if (isInFront && watchedMs >= ads.backAdMinWatchSeconds * 1000) await ads.showPlacementAndWait("backPlayervideo");
+    await showBackAd(session.watchedMs + (session.player.medium?.playedMs ?? 0));
   }
 }

@@ -131,10 +131,10 @@ export class PlaybackAttempts {
     return attempt && this.#parts.players.current?.medium === attempt.medium ? attempt : null;
   }
 
-  /** Another source of the same title goes on where the one before was. */
+  /** Another source of the same title goes on where the one before was, or begins anew after its end. */
   #positionOf(item: ItemBox | null): number {
     const before = this.#parts.players.current?.medium;
-    if (before?.item === item && before && !before.hasEnded) return before.positionMs;
+    if (before && before.item === item) return before.hasEnded ? 0 : before.positionMs;
     return this.#start.item === item ? this.#start.positionMs : 0;
   }
 

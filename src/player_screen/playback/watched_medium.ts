@@ -8,10 +8,14 @@ const longestGapMs = 3000;
 /** A report so near to the end doesn't mean that the viewer went back. */
 const endMs = 5000;
 
+/** Milliseconds. */
+export type KeepPlace = (positionMs: number, durationMs: number) => void;
+
 /** What a player was given, for which title, and how far it has got. Its place is kept for that title alone. */
 export class WatchedMedium {
   /** Null for something that belongs to no title. */
   readonly item: ItemBox | null;
+  readonly #keep: KeepPlace;
   #positionMs: number;
   #durationMs = 0;
   #hasEnded = false;
@@ -19,7 +23,8 @@ export class WatchedMedium {
   #reportedAt = Number.NEGATIVE_INFINITY;
   #savedAt = Date.now();
 
-  constructor(item: ItemBox | null, startMs: number) {
+  constructor(item: ItemBox | null, startMs: number, keep: KeepPlace = keepPlaceOf(item)) {
+    this.#keep = keep;
     this.item = item;
     this.#positionMs = startMs;
   }
@@ -62,9 +67,15 @@ export class WatchedMedium {
   /** Nothing for a medium without a length, such as a live stream. */
   save(): void {
     this.#savedAt = Date.now();
-    const duration = Math.floor(this.#durationMs / 1000);
-    if (!this.item || duration < 1) return;
-    const seconds = this.#hasEnded ? duration : Math.min(duration, Math.floor(this.#positionMs / 1000));
-    void find("persistentBox").saveProgress(progressItemId(this.item), seconds, seconds / duration);
+    if (this.#durationMs < 1000) return;
+    this.#keep(this.#hasEnded ? this.#durationMs : Math.min(this.#positionMs, this.#durationMs), this.#durationMs);
   }
+}
+
+function keepPlaceOf(item: ItemBox | null): KeepPlace {
+  return (positionMs, durationMs) => {
+    if (!item) return;
+    const [seconds, duration] = [Math.floor(positionMs / 1000), Math.floor(durationMs / 1000)];
+    void find("persistentBox").saveProgress(progressItemId(item), seconds, seconds / duration);
+  };
 }

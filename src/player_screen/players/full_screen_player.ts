@@ -1,5 +1,4 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
-import type { InfoMedia } from "../../content_engine/options/info_media.ts";
 import { isTorrentSource } from "../../content_engine/options/option_facts.ts";
 import type { RenewApply } from "../../content_engine/sources/source_renewal.ts";
 import { PlatformError } from "../../platform/index.ts";
@@ -54,7 +53,7 @@ export class FullScreenPlayer implements TitlePlayer {
   readonly #isBehind = signal(false);
   readonly #launch = signal<NativePlayerLaunchRequest | null>(null);
   readonly #stops: (() => void)[];
-  #page: FullScreenPage;
+  #page: FullScreenPage | null;
   #listener: FullScreenListener;
   #medium: WatchedMedium | null = null;
   #torrent: NativeTorrent | null = null;
@@ -74,7 +73,8 @@ export class FullScreenPlayer implements TitlePlayer {
   /** What it was opened or loaded with last. */
   readonly launch: ReadonlySignal<NativePlayerLaunchRequest | null> = this.#launch;
 
-  constructor(page: FullScreenPage, listener: FullScreenListener) {
+  /** `page`: null when only `show` is to be called. */
+  constructor(page: FullScreenPage | null, listener: FullScreenListener) {
     this.#page = page;
     this.#listener = listener;
     this.#stops = [
@@ -99,29 +99,34 @@ export class FullScreenPlayer implements TitlePlayer {
 
   async play(request: PlayRequest): Promise<void> {
     const { option, medium, signal } = request;
-    const source = await this.#page.sourceFor(request);
-    const torrent = await this.#startTorrent(option, source, request);
-    const { hasPrevious, hasNext } = this.#page.episodeSteps.peek();
+    const page = this.#page!;
+    const source = await page.sourceFor(request);
+    const torrent = await this.#startTorrent(page, source, request);
+    const { hasPrevious, hasNext } = page.episodeSteps.peek();
     const launch = await launchOfOption(option, source, medium.item, {
       startPositionMs: medium.positionMs,
       hasPreviousEpisode: hasPrevious,
       hasNextEpisode: hasNext,
-      hasTorrentFiles: torrent !== null && this.#page.files.hasMultipleFiles.peek(),
+      hasTorrentFiles: torrent !== null && page.files.hasMultipleFiles.peek(),
       ...torrent,
     });
     if (signal.aborted) return;
+    const adopt = this.adoptsNext;
+    this.adoptsNext = false;
+    await this.show({ ...launch, adopt }, medium);
+    this.#torrent?.follow();
+  }
+
+  /** Plays what the launch says, in place of what plays. */
+  async show(launch: NativePlayerLaunchRequest, medium: WatchedMedium): Promise<void> {
     this.#medium?.save();
     this.#medium = medium;
     this.#hasStarted = false;
     this.#torrentRetries = 0;
     this.#bufferedMs = 0;
-    const adopt = this.adoptsNext;
-    this.adoptsNext = false;
-    const sent = { ...launch, adopt };
-    await this.#send(sent);
-    this.#launch.value = sent;
+    await this.#send(launch);
+    this.#launch.value = launch;
     this.#isBehind.value = false;
-    this.#torrent?.follow();
   }
 
   async showApp(): Promise<void> {
@@ -185,11 +190,11 @@ export class FullScreenPlayer implements TitlePlayer {
   }
 
   /** What the launch needs of a torrent; null for anything else. */
-  async #startTorrent(option: InfoMedia, source: TarvixDataSource, { medium, signal }: PlayRequest) {
+  async #startTorrent(page: FullScreenPage, source: TarvixDataSource, { option, medium, signal }: PlayRequest) {
     if (!isTorrentSource(option)) await this.#endTorrent();
     if (!isTorrentSource(option) || signal.aborted) return null;
     this.#torrent?.detach();
-    const torrent = new NativeTorrent(this.#page, source, medium);
+    const torrent = new NativeTorrent(page, source, medium);
     this.#torrent = torrent;
     const end = () => void torrent.end().catch(() => {});
     signal.addEventListener("abort", end, { once: true });

@@ -7,6 +7,7 @@ import { readOptions } from "../../content_engine/options/option_resolver.ts";
 import { ScriptedEngine } from "../../content_engine/testing/scripted_engine.ts";
 import { find } from "../../services/registry.ts";
 import { channelNames } from "../../shared/channel_names.ts";
+import type { AddedSubtitle } from "../../shared/channels/native_player.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import type { NativePlayerLaunch, NativePlayerReport } from "../../shared/native_player.ts";
 import { openPlayerPage } from "../open_player_page.ts";
@@ -27,9 +28,15 @@ export const noViews: PlayerPageViews = {
 
 let titles = 0;
 
-/** As the engine tells them. What is remembered of an option belongs to its provider: each title has another one. */
-export function offered(paths: readonly string[]): object[] {
-  return paths.map((urlOpt) => ({ urlOpt, label: urlOpt, provId: String(titles) }));
+/**
+ * As the engine tells them: paths of the site, or magnet links. What is remembered of an option belongs to its provider:
+ * each title has another one.
+ */
+export function offered(links: readonly string[]): object[] {
+  return links.map((urlOpt) => {
+    const torrent = urlOpt.startsWith("magnet:") ? { url: urlOpt, sourceType: "torrent" } : {};
+    return { urlOpt, label: urlOpt, provId: String(titles), ...torrent };
+  });
 }
 
 interface ScriptedTitleOptions {
@@ -44,9 +51,7 @@ interface ScriptedTitleOptions {
  */
 export async function createScriptedTitle({ methods = {}, views }: ScriptedTitleOptions = {}) {
   titles++;
-  const asked: string[] = [];
   const site = createServer(({ url }, response) => {
-    asked.push(url!);
     if (url!.startsWith("/good/")) response.writeHead(200, { "Content-Type": "video/mp4" }).end(mp4Start);
     else response.writeHead(404).end();
   });
@@ -66,6 +71,7 @@ export async function createScriptedTitle({ methods = {}, views }: ScriptedTitle
   const services: RunningServices = await startServices({ handlers: engine.handlers });
   const launches: NativePlayerLaunch[] = [];
   const calls: string[] = [];
+  const addedSubtitles: AddedSubtitle[] = [];
   const note = (name: string) => (args: unknown) => {
     const uri = (args as { readonly uri?: string } | null)?.uri;
     calls.push(uri ? `${name} ${uri.replace(origin, "")}` : name);
@@ -90,8 +96,9 @@ export async function createScriptedTitle({ methods = {}, views }: ScriptedTitle
       note("close")(null);
       await report({ type: "closed", positionMs: 0, durationMs: 0 });
     },
+    addSubtitle: (subtitle: AddedSubtitle) => void addedSubtitles.push(subtitle),
     ...Object.fromEntries(["showApp", "resume", "retry"].map((name) => [name, note(name)])),
-    ...Object.fromEntries(["message", "status", "episodeSteps"].map((name) => [name, () => {}])),
+    ...Object.fromEntries(["message", "status", "episodeSteps", "torrentStats"].map((name) => [name, () => {}])),
   } as never);
   const report = (event: NativePlayerReport) => player.call("event", event);
 
@@ -116,7 +123,7 @@ export async function createScriptedTitle({ methods = {}, views }: ScriptedTitle
   });
 
   return {
-    asked,
+    addedSubtitles,
     calls,
     engine,
     launches,
@@ -132,11 +139,11 @@ export async function createScriptedTitle({ methods = {}, views }: ScriptedTitle
     get controller(): PlayerPageController | undefined {
       return [...controllers.values()][0];
     },
-    /** Opens the page with these ways to play the title, each a path of the site; ends when it is closed. */
-    play(item: ItemBox | null, paths: readonly string[]): Promise<unknown> {
+    /** Opens the page with these ways to play the title, as in `offered`; ends when it is closed. */
+    play(item: ItemBox | null, links: readonly string[]): Promise<unknown> {
       const options = find("mediaOptionsController");
       options.setNowPlaying(item);
-      options.setOptions(readOptions(offered(paths)));
+      options.setOptions(readOptions(offered(links)));
       return openPlayerPage({ indexSelectedPlayOpt: 0 });
     },
     async close(): Promise<void> {
