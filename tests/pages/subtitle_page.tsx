@@ -26,9 +26,7 @@ export class Reading extends Watching {
   }
 
   async choose(source: TarvixSubtitlesSource): Promise<void> {
-    const index = source.nativeTrackIndex ?? -1;
-    await this.controller.state.videoController.value!.setNativeSubtitleTrack(index < 0 ? "" : source.name, index);
-    await this.controller.setSubtitlesSource(source);
+    await this.controller.chooseSubtitle(source);
   }
 
   /** Lines and pictures at a moment of the film, when there are so many of them or some seconds have passed. */
@@ -47,7 +45,7 @@ export class Reading extends Watching {
   /** Of the film's frames in the next seconds, how many are never shown, with the lines drawn or without. */
   async lostFrames(drawsLines: boolean, seconds: number): Promise<number> {
     const wanted = this.controller.state.subtitleSources.value.find(({ type }) => (type === "none") !== drawsLines)!;
-    await this.controller.setSubtitlesSource(wanted);
+    await this.controller.chooseSubtitle(wanted);
     const nextFrame = () =>
       new Promise<VideoFrameCallbackMetadata>((resolve) => {
         this.video.requestVideoFrameCallback((_, frame) => resolve(frame));
