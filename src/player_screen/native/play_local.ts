@@ -1,5 +1,6 @@
 import { loadPlaybackProgress, savePlaybackProgress } from "../../player/memory/playback_progress.ts";
 import { resumePosition, type TarvixDataSource } from "../../player/sources/data_source.ts";
+import { errorText, log } from "../../shared/log.ts";
 import { miniPlayerSession } from "../open_player_page.ts";
 import { showBackAd } from "../playback/back_ad.ts";
 import { WatchedMedium } from "../playback/watched_medium.ts";
@@ -21,7 +22,7 @@ export async function playLocalInNativePlayer(
   const startPositionMs = saved ? resumePosition(saved.position) : 0;
   const launch = buildLaunchRequest(source, { ...(await commonLaunchValues()), title, background, startPositionMs });
   const medium = new WatchedMedium(null, startPositionMs, (position, duration) => {
-    void savePlaybackProgress(source, position, duration);
+    savePlaybackProgress(source, position, duration).catch((error) => log(`Place not kept: ${errorText(error)}`));
   });
 
   const session = miniPlayerSession();
