@@ -207,7 +207,10 @@ export class NativePlayer implements ControlledPlayer {
 
   setStatus(status: NativePlayerStatus): void {
     this.#status.value = status;
-    if (status.phase === "failed") this.bars.show();
+    if (status.phase !== "failed") return;
+    // What was said before no longer holds
+    this.#message.value = null;
+    this.bars.show();
   }
 
   setEpisodeSteps(steps: { hasPrevious: boolean; hasNext: boolean }): void {
