@@ -12,6 +12,8 @@ import { ResumeLog } from "./resume_log.ts";
 
 const connections = 8;
 const mostAttempts = 6;
+/** A server that sends pages in place of films rarely thinks better of it. */
+const mostPages = 3;
 const longestWaitMs = 8000;
 /** An attempt that brings less than this is a failed one. */
 const worthwhileBytes = 64 * 1024;
@@ -212,7 +214,8 @@ export class ResourceDownload {
         if (error.isOverload) this.#workers = Math.max(1, Math.ceil(this.#workers / 2));
         if (progress() >= before + worthwhileBytes) failures = 1;
         before = progress();
-        if (failures >= mostAttempts || given?.aborted) throw error.fault;
+        const most = error.fault.code === "not_media" ? mostPages : mostAttempts;
+        if (failures >= most || given?.aborted) throw error.fault;
         this.#options.onRetry(error.fault);
         await wait(Math.max(error.waitMs, Math.min(longestWaitMs, 125 * 2 ** failures)));
       }
