@@ -3,6 +3,7 @@ import { dirname } from "node:path";
 import { DownloadFault } from "../../../src/shared/downloads/download_faults.ts";
 import type { NativeMediaDownloadTask } from "../../../src/shared/downloads/download_task.ts";
 import { OriginConnections } from "../../media/relay/origin_request.ts";
+import { endWhenTooLarge } from "../../memory_limit.ts";
 import type { DownloadReport, FromDownload, ToDownload } from "./messages.ts";
 import { ResourceDownload } from "./resource_download.ts";
 
@@ -93,6 +94,7 @@ function faultOf(error: unknown): DownloadFault {
   return new DownloadFault(/^E(NOSPC|DQUOT|FBIG)$/.test(code) ? "disk_full" : "failed", String(error));
 }
 
+endWhenTooLarge();
 process.on("disconnect", () => process.exit(0));
 process.once("message", async ({ task }: ToDownload) => {
   const end: FromDownload = await download(task).then(

@@ -159,6 +159,31 @@ test("a server that knows no ranges still gives the right bytes", async () => {
   expect(plain.equals(await readFile(at("Film.mp4")))).toBe(true);
 });
 
+test("a film that begins to count anew in the middle goes on", async () => {
+  const twice = playlist("v", "#EXT-X-DISCONTINUITY\n") + playlist("a").replace("#EXTM3U\n", "");
+  expect((await run(plan([hls("video.ts", "all", "v", twice)]))).status).toBe("completed");
+  expect(await describe(at("Film.mp4"))).toMatchObject({ seconds: 2 * seconds });
+});
+
+test("a server that refuses several connections is asked over fewer", async () => {
+  let open = 0;
+  for (const [path, send] of pages) {
+    pages.set(path, (request, response) => {
+      if (open >= 2) return response.writeHead(path.startsWith("/v1") ? 403 : 503).end();
+      open++;
+      setTimeout(
+        () =>
+          send(
+            request,
+            response.once("finish", () => open--),
+          ),
+        10,
+      );
+    });
+  }
+  expect((await run(plan([hls("video.ts", "all", "v")]))).status).toBe("completed");
+});
+
 test("subtitles in pieces become one file, others a track of the film", async () => {
   const cue = (start: string, text: string) => `00:0${start}.000 --> 00:0${start}.900\n${text}`;
   const head = (seconds: number) => `WEBVTT\nX-TIMESTAMP-MAP=MPEGTS:${900_000 + seconds * 90_000},LOCAL:00:00:00.000`;

@@ -13,7 +13,8 @@ import { DownloadFault } from "../../../src/shared/downloads/download_faults.ts"
 import type { MediaDownloadResource } from "../../../src/shared/downloads/download_task.ts";
 import { MediaInput } from "../../media/converter/media_input.ts";
 import { sizeOf } from "./fetch_piece.ts";
-import { readTextTrack, type TextCue } from "./text_track.ts";
+import type { TextCue } from "./text_cue.ts";
+import { readTextTrack } from "./text_track.ts";
 
 const progressEveryMs = 250;
 /** Readers of these count the time from 0, whatever the film's clock says. */
@@ -51,9 +52,13 @@ export async function mergeResources(
     const tracks: Track[] = [];
     for (const resource of resources) {
       const input = inputs.get(resource);
-      if (input)
-        tracks.push(new FileTracks(output, input, resource.selector, hasClock(input) ? startMs : input.startMs));
-      else tracks.push(new TextTrack(output, await readTextTrack(resource.path, startMs)));
+      if (input) {
+        const ownStartMs = hasClock(input) ? startMs : input.startMs;
+        tracks.push(new FileTracks(output, input, resource.selector, ownStartMs));
+        continue;
+      }
+      const cues = await readTextTrack(resource.path, startMs);
+      if (cues.length > 0) tracks.push(new TextTrack(output, cues));
     }
     check(await output.openOutput(), outputPath);
     check(await output.writeHeader(null), "these codings don't fit into an MP4 file");

@@ -73,11 +73,7 @@ export class ResourceDownload {
       if (there === 0) throw new DownloadFault("bad_plan", "a file without sources is not there");
       return this.#setWhole(there);
     }
-    const about = `${resource.role} ${resource.estimatedBytes}`;
-    const fingerprint = fingerprintOf(pieces, about);
-    // Files from before there was a log are taken as they are
-    const isKnown = this.#log.fingerprint === "" || this.#log.fingerprint.startsWith(fingerprint);
-    if (mayReuse && there > 0 && isKnown) return this.#setWhole(there);
+    if (mayReuse && there > 0) return this.#setWhole(there);
 
     let version = "";
     if (pieces.length === 1) {
@@ -93,7 +89,8 @@ export class ResourceDownload {
       this.#knownLength = pieces.reduce((sum, { length }) => sum + length!, 0);
     }
     this.#pieces = pieces;
-    await this.#continueFrom(`${fingerprint} ${version}`, mayReuse);
+    const about = `${resource.role} ${resource.estimatedBytes} ${version}`;
+    await this.#continueFrom(fingerprintOf(pieces, about), mayReuse);
   }
 
   /** Ends when the file has its name. */
@@ -123,7 +120,7 @@ export class ResourceDownload {
       await replaceFile(path, text, false);
       rmSync(this.#joinedPath);
     }
-    this.#log.setWhole();
+    this.#log.remove();
     this.#setWhole(sizeOf(path));
   }
 
@@ -135,7 +132,7 @@ export class ResourceDownload {
   /** The file proved to be no good: the next attempt fetches it anew. */
   discard(): void {
     rmSync(this.resource.path, { force: true });
-    this.#log.begin("");
+    this.#log.remove();
   }
 
   get #joinedPath(): string {
@@ -157,7 +154,7 @@ export class ResourceDownload {
     const own = (await readdir(dirname(path))).filter((file) => file.startsWith(`${name}.`) && file.endsWith(".tmp"));
     const log = this.#log;
     const length = log.joined.at(-1) ?? 0;
-    const isUsable = mayReuse && !log.isWhole && log.fingerprint === fingerprint && sizeOf(this.#joinedPath) >= length;
+    const isUsable = mayReuse && log.fingerprint === fingerprint && sizeOf(this.#joinedPath) >= length;
     if (!isUsable) {
       for (const file of own) rmSync(join(dirname(path), file));
       rmSync(path, { force: true });
@@ -210,16 +207,27 @@ export class ResourceDownload {
       try {
         return await attempt();
       } catch (error) {
-        if (!(error instanceof PassingTrouble)) throw error;
-        if (error.isOverload) this.#workers = Math.max(1, Math.ceil(this.#workers / 2));
+        const trouble = this.#troubleOf(error);
+        if (!trouble) throw error;
+        if (trouble.isOverload) this.#workers = Math.max(1, Math.floor(this.#workers / 2));
         if (progress() >= before + worthwhileBytes) failures = 1;
         before = progress();
-        const most = error.fault.code === "not_media" ? mostPages : mostAttempts;
-        if (failures >= most || given?.aborted) throw error.fault;
-        this.#options.onRetry(error.fault);
-        await wait(Math.max(error.waitMs, Math.min(longestWaitMs, 125 * 2 ** failures)));
+        const most = trouble.fault.code === "not_media" ? mostPages : mostAttempts;
+        if (failures >= most || given?.aborted) throw trouble.fault;
+        this.#options.onRetry(trouble.fault);
+        await wait(Math.max(trouble.waitMs, Math.min(longestWaitMs, 125 * 2 ** failures)));
       }
     }
+  }
+
+  /** Null when there is no use in trying again. */
+  #troubleOf(error: unknown): PassingTrouble | null {
+    if (error instanceof PassingTrouble) return error;
+    // A server that gave some pieces and refuses another may only mind how many are wanted at once
+    const isRefusal = error instanceof DownloadFault && error.code === "refused";
+    return isRefusal && this.#fetched.size > 0 && this.#workers > 1
+      ? new PassingTrouble(error, { isOverload: true })
+      : null;
   }
 
   /** Moves the pieces to the end of the file whose turn it is. */

@@ -1,4 +1,4 @@
-import { appendFileSync, readFileSync, writeFileSync } from "node:fs";
+import { appendFileSync, readFileSync, rmSync, truncateSync, writeFileSync } from "node:fs";
 import { integerOr, objectOrEmpty, textOr } from "../../../src/shared/json/lenient_json.ts";
 import { parseJsonOrNull } from "../../../src/shared/json/ordered_json.ts";
 
@@ -14,7 +14,6 @@ export class ResumeLog {
   readonly joined: number[] = [];
   /** What the server calls the version of a file, by piece. */
   readonly validators = new Map<number, string>();
-  isWhole = false;
 
   constructor(path: string) {
     this.#path = path;
@@ -24,15 +23,16 @@ export class ResumeLog {
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
     }
-    // The last line is followed by an end, or it isn't complete
-    for (const line of text.split("\n").slice(0, -1)) this.#read(objectOrEmpty(parseJsonOrNull(line)));
+    // A full disk may have cut the last line off; the next one must not go on there
+    const whole = text.slice(0, text.lastIndexOf("\n") + 1);
+    if (whole !== text) truncateSync(path, Buffer.byteLength(whole));
+    for (const line of whole.split("\n").slice(0, -1)) this.#read(objectOrEmpty(parseJsonOrNull(line)));
   }
 
   begin(fingerprint: string): void {
     this.fingerprint = fingerprint;
     this.joined.length = 0;
     this.validators.clear();
-    this.isWhole = false;
     writeFileSync(this.#path, `${JSON.stringify({ fingerprint })}\n`);
   }
 
@@ -47,9 +47,9 @@ export class ResumeLog {
     this.#add({ piece, validator });
   }
 
-  setWhole(): void {
-    this.isWhole = true;
-    this.#add({ isWhole: true });
+  /** The file has its name, or there is none any more. */
+  remove(): void {
+    rmSync(this.#path, { force: true });
   }
 
   #add(fact: object): void {
@@ -62,6 +62,5 @@ export class ResumeLog {
     if (length !== null) this.joined.push(length);
     const piece = integerOr(fact.piece, null);
     if (piece !== null) this.validators.set(piece, textOr(fact.validator, ""));
-    this.isWhole ||= fact.isWhole === true;
   }
 }

@@ -1,8 +1,12 @@
 import { beforeAll, expect, test } from "vitest";
 import { type Platform, setPlatform } from "../../../platform/index.ts";
+import { setLogSink } from "../../../shared/log.ts";
 import { analyzeHls, hlsManifestLines } from "./hls_analysis.ts";
 
-beforeAll(() => setPlatform({ device: { locale: "es" } } as Platform));
+beforeAll(() => {
+  setPlatform({ device: { locale: "es" } } as Platform);
+  setLogSink(null);
+});
 
 const about = { source: "https://a.b/c/list.m3u8?k=1", title: " ", headers: {}, mimeType: null, externalSubtitles: [] };
 const analyze = (...lines: string[]) => analyzeHls(about, ["#EXTM3U", ...lines].join("\n"));

@@ -59,6 +59,11 @@ test.each<[string, string, unknown[]]>([
     ),
     ["v/i", "v/00007-9$", "v/00008-9$", "v/00009-9$"],
   ],
+  [
+    "a template that ends a moment before the film",
+    template('media="$Number$" duration="4990" timescale="1000"'),
+    ["1", "2"],
+  ],
   ["a time line that goes on", timeline('<S t="0" d="2" r="2"/><S d="3"/><S d="0"/>'), ["0", "2", "4", "6"]],
   ["a time line that fills up", timeline('<S t="0" d="4" r="-1"/>'), ["0", "4", "8"]],
   ["a time line until the next time", timeline('<S t="0" d="2" r="-1"/><S t="4" d="9"/>'), ["0", "2", "4"]],

@@ -6,6 +6,7 @@ import type { MediaAnalysis, MediaTrack } from "../media_analysis.ts";
 import { type DashDocument, integerAttribute, representationBase } from "./dash_document.ts";
 
 const mostSegments = 100_000;
+const longestRestSeconds = 0.1;
 
 /** Everything that has to be fetched for a track, in the order of the film. */
 export function dashTrackSegments(
@@ -99,7 +100,7 @@ export function expandSegmentTemplate(
     const offset = integerAttribute(template, "presentationTimeOffset") ?? 0;
     const end = durationSeconds === null ? null : durationSeconds * timescale + offset;
     let number = first;
-    for (const time of timesOf(timeline, end)) {
+    for (const time of timesOf(timeline, timescale, end)) {
       if (segments.length >= mostSegments) break;
       segments.push(fill(media, number++, time));
     }
@@ -112,7 +113,7 @@ export function expandSegmentTemplate(
       "The segments of this DASH manifest can't be told without a SegmentTimeline or a total duration.",
     );
   }
-  const count = Math.min(mostSegments, Math.max(1, wholeCount(durationSeconds * timescale, duration)));
+  const count = Math.min(mostSegments, Math.max(1, segmentCount(durationSeconds * timescale, duration, timescale)));
   for (let index = 0; index < count; index++) segments.push(fill(media, first + index));
   return segments;
 }
@@ -126,7 +127,7 @@ function findTimeline(element: XmlElement): XmlElement | null {
 }
 
 /** When each segment begins. `end`: of the film, null when unknown. */
-function* timesOf(timeline: XmlElement, end: number | null): Generator<number> {
+function* timesOf(timeline: XmlElement, timescale: number, end: number | null): Generator<number> {
   const runs = childrenOf(timeline, "S");
   let time = 0;
   for (const [place, run] of runs.entries()) {
@@ -137,7 +138,7 @@ function* timesOf(timeline: XmlElement, end: number | null): Generator<number> {
     if (repeats < 0) {
       const next = runs[place + 1];
       const until = (next && integerAttribute(next, "t")) ?? end;
-      repeats = until === null ? 0 : Math.max(wholeCount(until - time, duration) - 1, 0);
+      repeats = until === null ? 0 : Math.max(segmentCount(until - time, duration, timescale) - 1, 0);
     }
     for (let count = 0; count <= repeats; count++) {
       yield time;
@@ -146,9 +147,12 @@ function* timesOf(timeline: XmlElement, end: number | null): Generator<number> {
   }
 }
 
-/** How many are needed to fill the length. What is over by less than a billionth comes from calculating with fractions. */
-function wholeCount(length: number, duration: number): number {
-  return Math.ceil((length / duration) * (1 - 1e-9));
+/**
+ * How many are needed to fill the length. The sound often lasts a moment longer than the pictures, which have no segment for
+ * it then.
+ */
+function segmentCount(length: number, duration: number, timescale: number): number {
+  return Math.ceil((length - longestRestSeconds * timescale) / duration);
 }
 
 export function fillSegmentTemplate(text: string, names: TemplateNames, number: number, time: number): string {
