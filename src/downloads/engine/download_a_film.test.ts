@@ -7,15 +7,19 @@ import { type WebService, webService } from "../../../host/core/testing/web_serv
 import { send } from "../../../host/media/testing/served_media.ts";
 import { makeTestMedia } from "../../../host/media/testing/test_media.ts";
 import { readSettings } from "../../../host/settings.ts";
-import { appCoreSignalHandlers, askCore, startNativeCore } from "../../core_bridge/index.ts";
+import { appCoreSignalHandlers, startNativeCore } from "../../core_bridge/index.ts";
 import { platform, setPlatform } from "../../platform/index.ts";
 import { createTestPlatform, type TestPlatform } from "../../platform/testing/index.ts";
-import { downloadTaskToJson } from "../../shared/downloads/download_task.ts";
 import { setLogSink } from "../../shared/log.ts";
 import type { MediaAnalysis } from "./analysis/media_analysis.ts";
 import { selectionFromJson } from "./analysis/media_selection.ts";
 import { type AnalysedSource, MediaSourceAnalyzer, type SourceGate } from "./analysis/media_source_analyzer.ts";
 import { SharedMediaManifestCache } from "./analysis/shared_manifest_cache.ts";
+import {
+  NativeMediaDownloadBridge,
+  type NativeMediaDownloadFailure,
+  type NativeMediaDownloadProgress,
+} from "./native_download_bridge.ts";
 import { MediaDownloadPlanner } from "./plan/media_download_planner.ts";
 
 type Answer = Parameters<Parameters<typeof webService>[0]>;
@@ -27,6 +31,7 @@ let device: TestPlatform;
 let core: NativeCore;
 let service: WebService;
 let asked: string[];
+const bridge = new NativeMediaDownloadBridge();
 const pages = new Map<string, string | Buffer | ((request: Answer[2], response: Answer[1]) => void)>();
 
 beforeAll(async () => {
@@ -75,7 +80,7 @@ const analyze = (path: string, more: Partial<AnalysedSource> = {}, gate: SourceG
     ...more,
   });
 
-async function download(analysis: MediaAnalysis) {
+async function download(analysis: MediaAnalysis, cancelAt?: string) {
   const { audioTracks, subtitleTracks } = analysis;
   const ids = (tracks: MediaAnalysis["audioTracks"]) => tracks.map(({ id }) => id);
   const selection = selectionFromJson({ audioIds: ids(audioTracks), subtitleIds: ids(subtitleTracks) });
@@ -87,15 +92,17 @@ async function download(analysis: MediaAnalysis) {
     workFolder,
     skipSsl: false,
   });
-  const payload = JSON.stringify(downloadTaskToJson(plan));
-  const end = await askCore("MediaDownloadCommand", { taskId: 1n, command: "start", payload }, "MediaDownloadEvent", {
-    matches: ({ status }) => /^(completed|failed|cancelled)$/.test(status),
-  });
-  return {
-    status: end.status,
-    note: end.note,
-    files: (await platform().files.list(workFolder)).map(({ name }) => name),
-  };
+  const progress: NativeMediaDownloadProgress[] = [];
+  const end = await bridge
+    .startNativeDownload(plan, (next) => {
+      progress.push(next);
+      if (next.status === cancelAt) bridge.cancelNativeDownload("one");
+    })
+    .then(
+      () => "completed",
+      (failure: NativeMediaDownloadFailure) => `${failure.cancelled ? "cancelled: " : ""}${failure.message}`,
+    );
+  return { end, progress, files: (await platform().files.list(workFolder)).map(({ name }) => name) };
 }
 
 const master = `#EXTM3U
@@ -131,16 +138,23 @@ test.each<[string, string, MediaAnalysis["kind"], () => void]>([
   prepare();
   const analysis = await analyze(path);
   expect(analysis).toMatchObject({ kind, title: "Film" });
-  const { files, ...end } = await download(analysis);
-  expect(end).toEqual({ status: "completed", note: "" });
+  const { files, end, progress } = await download(analysis);
+  expect(end).toBe("completed");
+  const { completedResources, totalResources } = progress.at(-1)!;
+  expect([completedResources > 0, completedResources]).toEqual([true, totalResources]);
   expect(files).toContain("Film.mp4");
 });
 
 test("a page in place of a film is never saved as one", async () => {
   pages.set("/film", "<!doctype html><title>Log in</title>");
-  const { files, ...end } = await download(await analyze("/film"));
-  expect(end).toEqual({ status: "failed", note: "not_media" });
+  const { files, end } = await download(await analyze("/film"));
+  expect(end).toBe("El servidor no entregó un video.");
   expect(files.filter((file) => file.endsWith(".mp4"))).toEqual([]);
+});
+
+test("a download that is cancelled says so", async () => {
+  pages.set("/film.mp4", film);
+  expect((await download(await analyze("/film.mp4"), "sizing")).end).toBe("cancelled: La descarga nativa falló.");
 });
 
 test.each([
@@ -156,7 +170,7 @@ test.each([
   pages.set("/list.m3u8", text);
   pages.set("/key.m3u8", '#EXTM3U\n#EXT-X-KEY:METHOD=AES-128,URI="k"\na.ts');
   pages.set("/page", "<html>");
-  await expect(analyze("/list.m3u8").then(download)).rejects.toThrow(message);
+  await expect(analyze("/list.m3u8").then((analysis) => download(analysis))).rejects.toThrow(message);
 });
 
 test("only addresses of the web are analysed, and none that the gate refuses", async () => {
