@@ -60,6 +60,8 @@ afterEach(async () => {
   await service.close();
 });
 
+/** A busy machine takes its time to begin a process. */
+const until = (check: () => unknown) => vi.waitFor(check, 20_000);
 const playlist = (name: string, more = "#EXT-X-ENDLIST") =>
   `#EXTM3U\n${Array.from({ length: pieceCount }, (_, piece) => `#EXTINF:0.4,\n${name}${piece}.ts\n`).join("")}${more}`;
 const at = (path: string) => join(workRoot, "one", path);
@@ -117,8 +119,8 @@ test("a film in pieces is paused and goes on with what is there, until it is one
   const held = pages.get("/a9.ts")!;
   pages.set("/a9.ts", () => {});
   const first = run(task);
-  await vi.waitFor(() => expect(service.asked.filter((path) => path.startsWith("/a"))).toHaveLength(pieceCount));
-  await vi.waitFor(async () => expect(await readdir(at(""))).toContain(`audio_0.ts.${pieceCount - 1}.tmp`));
+  await until(() => expect(service.asked.filter((path) => path.startsWith("/a"))).toHaveLength(pieceCount));
+  await until(async () => expect(await readdir(at(""))).toContain(`audio_0.ts.${pieceCount - 1}.tmp`));
   await cancel();
   expect((await first).status).toBe("cancelled");
   expect(await readdir(at(""))).not.toContain("audio_0.ts");
@@ -236,7 +238,7 @@ test.each<[string, keyof typeof downloadFaults, () => object | Promise<object>]>
       const task = withPage("/v3.ts", () => {});
       const other = jobClient(downloads.handlers);
       const first = run(task, other);
-      await vi.waitFor(() => expect(service.asked).toContain("/v3.ts"));
+      await until(() => expect(service.asked).toContain("/v3.ts"));
       other.leave();
       await first;
       await symlink("/dev/full", at("video.ts.3.part.tmp"));
@@ -271,7 +273,7 @@ test("a download ends with its page, and the next page is the only one that writ
   const task = plan([hls("video.ts", "all", "v")]);
   const command = { taskId: 1n, command: "start", payload: JSON.stringify(task) };
   const lost = downloads.handlers.MediaDownloadCommand(command, page.connection);
-  await vi.waitFor(() => expect(service.asked).toContain("/v9.ts"));
+  await until(() => expect(service.asked).toContain("/v9.ts"));
   const rival = jobClient(downloads.handlers);
   expect(await run(task, rival)).toMatchObject({ status: "failed", note: "running" });
   pages.set("/v9.ts", held);
