@@ -1,6 +1,6 @@
 import { errorText, log } from "../../shared/log.ts";
 import { webAddress } from "../../shared/web_address.ts";
-import { readXml, type XmlElement } from "../../shared/xml/read_xml.ts";
+import { childrenOf, readXml, type XmlElement } from "../../shared/xml/read_xml.ts";
 import { videoMimeType } from "./codecs.ts";
 import {
   type ManifestAudioTrack,
@@ -85,10 +85,6 @@ function subtitleOf(set: XmlElement, label: string | null, base: string): Manife
     segments: [],
     isDefault: false,
   };
-}
-
-function childrenOf(element: XmlElement, name: string): XmlElement[] {
-  return element.children.filter((child) => child.name === name);
 }
 
 function integer(text = "0"): number {

@@ -34,6 +34,15 @@ export function readXml(text: string): XmlElement {
   return root;
 }
 
+/** Without the prefix that stands for its vocabulary. */
+export function localName(name: string): string {
+  return name.slice(name.indexOf(":") + 1);
+}
+
+export function childrenOf(element: XmlElement, name: string): XmlElement[] {
+  return element.children.filter((child) => localName(child.name) === name);
+}
+
 function elementOf(node: ParsedNode): XmlElement | null {
   const name = Object.keys(node).find((key) => key !== ":@");
   if (name === undefined || name === "#text") return null;
