@@ -101,6 +101,7 @@ test("the next episode follows, and each keeps its own place; the mini window en
     video.currentTime = 50;
   });
   await player.locator("time", { hasText: "0:50" }).waitFor();
+  await page.mouse.move(200, 300);
   await player.getByRole("button", { name: "Episodio siguiente" }).click();
   await player.getByRole("heading", { name: "Parada solicitada" }).waitFor();
   await expect.poll(async () => (await playback(player)).at).toBeGreaterThan(0);
@@ -174,8 +175,12 @@ test("on a TV the remote's keys alone lead everywhere, and back out step by step
   await page.keyboard.press("Enter");
   await player.getByRole("heading", { name: "Fuentes" }).waitFor();
   await page.keyboard.press("ArrowDown");
+  const address = () => player.locator("video").evaluate((video: HTMLVideoElement) => video.currentSrc);
+  const before = await address();
   await page.keyboard.press("Enter");
   await page.keyboard.press("a");
+  await expect.poll(address).not.toBe(before);
+  await expect.poll(async () => (await playback(player)).frames).toBeGreaterThan(0);
   await expect.poll(() => focused.textContent()).toBe("Español");
   await page.keyboard.press("Escape");
   await player.locator(".panel").waitFor({ state: "detached" });
@@ -237,9 +242,15 @@ test("its channel: another medium without reopening, the mini window, the applic
   await start("open", "/media/gone.mp4", { adopt: true });
   await hear("initialized");
   expect(await frame.boundingBox()).toEqual({ x: 0, y: 0, width: 1280, height: 800 });
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("ArrowDown");
+  const focused = player.locator(":focus");
+  await expect.poll(() => focused.textContent()).toBe("Subtítulos");
   await call("showApp");
   expect([await frame.isVisible(), (await playback(player)).isPaused]).toEqual([false, true]);
+  await page.waitForTimeout(100);
   await call("front");
+  await expect.poll(() => focused.textContent()).toBe("Subtítulos");
   await expect.poll(async () => (await playback(player)).isPaused).toBe(false);
 
   await start("load", "/media/faults/dead.mp4");

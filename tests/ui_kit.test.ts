@@ -104,6 +104,35 @@ test("ten thousand titles: few elements, and the focus keeps its place", async (
   await page.close();
 });
 
+test("ten thousand lines of a film: the one that is heard has the focus, and a held key reaches the others", async () => {
+  const page = await openGallery("controls", true);
+  await page.evaluate(`import("/@fs${resolve(import.meta.dirname, "pages/cue_list_page.tsx")}").then(({ chooseLine }) => {
+    chooseLine().then((time) => (window.chosen = time));
+  })`);
+  await expectFocus(page, "subtitle-line-20");
+  for (let presses = 0; presses < 20; presses++) await page.keyboard.press("ArrowDown");
+  await expectFocus(page, "subtitle-line-40");
+  expect(await page.locator("[data-key^=subtitle-line]").count()).toBeLessThan(20);
+  await page.keyboard.press("Enter");
+  await expect.poll(() => page.evaluate("window.chosen")).toBe(200_000);
+  await page.close();
+});
+
+test("a folder that is opened with a key has the focus on its first entry", async () => {
+  const page = await openGallery("controls", true);
+  await page.evaluate(`import("/browser_platform/folder_chooser.tsx").then(({ choosePath }) => {
+    const entriesOf = (path) => ["a", "b"].map((name) => ({ path: path + name, name: path + name, isFolder: true }));
+    const call = async (channel, method, { path }) => ({ path, parent: null, canChoose: true, entries: entriesOf(path ?? "/") });
+    void choosePath({ call }, { title: "?", show: "folders" });
+  })`);
+  const focused = () => page.evaluate(() => document.activeElement!.textContent);
+  await expect.poll(focused).toBe("/a");
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  await expect.poll(focused).toBe("/ba");
+  await page.close();
+});
+
 test("rows remember their card, and a card that goes away leaves the focus to its neighbour", async () => {
   const page = await openGallery("pictures", true);
   const trending = page.locator("[data-key=trending] [data-key=sample-0]");

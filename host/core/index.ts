@@ -2,6 +2,7 @@ import { isAbsolute, join } from "node:path";
 import { forbidden, pathBelow } from "../channels/allowed_paths.ts";
 import type { Settings } from "../settings.ts";
 import { type CoreHandlers, createCore, type NativeCore } from "./core.ts";
+import { createDownloads } from "./downloads/index.ts";
 import { createEngine } from "./engine/index.ts";
 import { createLinks } from "./links/index.ts";
 import { createPictures } from "./pictures/index.ts";
@@ -40,7 +41,8 @@ export function createHostCore({ settings, dataFolder, supportFolder, ...options
   const pictures = createPictures({ cacheFolder: join(dataFolder, "pictures") });
   const engine = createEngine({ ...settings, ...options, resolveFolder });
   const torrents = createTorrents({ peers: settings.torrentPeers, ...options });
-  const jobs = [store, titles, links, updates, pictures, engine, torrents];
+  const downloads = createDownloads({ workRoot: join(supportFolder, "lumora_web_downloads") });
+  const jobs = [store, titles, links, updates, pictures, engine, torrents, downloads];
 
   const handlers: CoreHandlers = {
     ...store.handlers,
@@ -50,6 +52,7 @@ export function createHostCore({ settings, dataFolder, supportFolder, ...options
     ...pictures.handlers,
     ...engine.handlers,
     ...torrents.handlers,
+    ...downloads.handlers,
     ...unavailable,
   };
   return createCore(handlers, async () => {

@@ -5,8 +5,13 @@ type Taker = () => boolean;
 
 let taker: Taker | null = null;
 let isOwnMove = false;
+/** What the application wanted while the browser was elsewhere for the taker; null while it is where it should be. */
+let waiting: (() => void)[] | null = null;
 
-/** Hears of the user's moves before the application does, until the signal. */
+/**
+ * Hears of the user's moves before the application does, until the signal. Who takes one leads the browser back, and takes
+ * that move too.
+ */
 export function takeMoves(take: Taker, signal: AbortSignal): void {
   taker = take;
   signal.addEventListener("abort", () => {
@@ -22,17 +27,21 @@ export function createBrowserHistory(): PageHistory {
     get path() {
       return location.pathname + location.search;
     },
-    push: (state, path) => history.pushState(state, "", path),
-    replace: (state, path) => history.replaceState(state, "", path),
-    go(steps) {
-      isOwnMove = true;
-      history.go(steps);
-    },
+    push: (state, path) => whenInPlace(() => history.pushState(state, "", path)),
+    replace: (state, path) => whenInPlace(() => history.replaceState(state, "", path)),
+    go: (steps) =>
+      whenInPlace(() => {
+        isOwnMove = true;
+        history.go(steps);
+      }),
     onTraverse(listener) {
       const hear = (event: PopStateEvent) => {
-        const isTaken = !isOwnMove && taker?.();
+        const isTaken = !isOwnMove && taker?.() === true;
         isOwnMove = false;
+        const late = waiting ?? [];
+        waiting = isTaken && !waiting ? [] : null;
         if (!isTaken) listener(event.state);
+        for (const act of late) act();
       };
       addEventListener("popstate", hear);
       return () => removeEventListener("popstate", hear);
@@ -50,4 +59,9 @@ export function createBrowserHistory(): PageHistory {
       return stop;
     },
   };
+}
+
+function whenInPlace(act: () => void): void {
+  if (waiting) waiting.push(act);
+  else act();
 }

@@ -5,6 +5,9 @@ import { PlatformError } from "../shared/host_protocol/index.ts";
 import { pick } from "../ui_kit/index.ts";
 import { choosePath } from "./folder_chooser.tsx";
 
+/** In bytes, of what is picked for its content. */
+const largestFile = 32 * 1024 * 1024;
+
 /** The calls of the player channel in which the user chooses something. */
 export function createDeviceFileHandlers(peer: PagePeer): Handlers<ChoosingCalls> {
   return {
@@ -14,11 +17,13 @@ export function createDeviceFileHandlers(peer: PagePeer): Handlers<ChoosingCalls
       return path === null ? null : { uri: await peer.call(channelNames.folders, "grant", { path, use: "downloads" }) };
     },
 
-    async pickMediaFile({ torrentOnly }) {
+    async pickMediaFile({ torrentOnly, preferRecent }) {
       const title = torrentOnly
         ? pick("Elige un archivo .torrent", "Choose a .torrent file")
         : pick("Elige un vídeo o una canción", "Choose a video or a song");
-      const path = await choosePath(peer, { title, show: torrentOnly ? "torrents" : "media" });
+      const opened = preferRecent ? await peer.call(channelNames.folders, "granted", { use: "file" }) : [];
+      const start = opened.at(-1)?.replace(/[/\\][^/\\]*$/, "");
+      const path = await choosePath(peer, { title, show: torrentOnly ? "torrents" : "media", path: start });
       return path === null ? null : peer.call(channelNames.folders, "open", { path });
     },
 
@@ -50,7 +55,11 @@ function pickBrowserFile(accept: string): Promise<{ name: string; bytes: Uint8Ar
     input.onchange = () => {
       const file = input.files?.[0];
       if (!file) return resolve(null);
-      file.arrayBuffer().then((content) => resolve({ name: file.name, bytes: new Uint8Array(content) }), reject);
+      // Whoever takes a film for its subtitle learns that it is too long, without all of it being read
+      file
+        .slice(0, largestFile + 1)
+        .arrayBuffer()
+        .then((content) => resolve({ name: file.name, bytes: new Uint8Array(content) }), reject);
     };
     input.oncancel = () => resolve(null);
     input.click();

@@ -1,4 +1,5 @@
 import { signal } from "@preact/signals";
+import { useLayoutEffect } from "preact/hooks";
 import { channelNames } from "../shared/channel_names.ts";
 import type { FolderView, ShownFiles } from "../shared/channels/folders.ts";
 import type { PagePeer } from "../shared/channels/index.ts";
@@ -10,6 +11,7 @@ import {
   PillButton,
   pick,
   showDialog,
+  useFocusNode,
   VideoFileIcon,
 } from "../ui_kit/index.ts";
 import "./folder_chooser.css";
@@ -72,11 +74,14 @@ interface FolderContentProps {
 }
 
 function FolderContent({ view, failed, open, choose }: FolderContentProps) {
+  // A folder that opens takes the place of the button that led to it
+  const first = useFocusNode();
+  useLayoutEffect(() => first.requestFocus(), [view?.path]);
   if (!view) return <div class="folder-chooser">{failed && pick("No se pudo abrir.", "It could not be opened.")}</div>;
   return (
     <div class="folder-chooser">
       {view.path !== null && (
-        <FocusTile key="up" onTap={() => open(view.parent)}>
+        <FocusTile key="up" focusNode={view.entries.length === 0 ? first : null} onTap={() => open(view.parent)}>
           <span class="folder-chooser__entry">
             <BackIcon size={20} aria-hidden="true" />
             <span class="folder-chooser__name">{pick("Atrás", "Back")}</span>
@@ -87,8 +92,12 @@ function FolderContent({ view, failed, open, choose }: FolderContentProps) {
         {failed ? pick("Esa carpeta no se pudo abrir.", "That folder could not be opened.") : view.path}
       </p>
       {view.entries.length === 0 && <p>{pick("Aquí no hay nada que elegir.", "There is nothing to choose here.")}</p>}
-      {view.entries.map(({ path, name, isFolder }) => (
-        <FocusTile key={path} onTap={() => (isFolder ? open(path) : choose(path))}>
+      {view.entries.map(({ path, name, isFolder }, place) => (
+        <FocusTile
+          key={path}
+          focusNode={place === 0 ? first : null}
+          onTap={() => (isFolder ? open(path) : choose(path))}
+        >
           <span class="folder-chooser__entry">
             {isFolder ? <FolderIcon size={20} aria-hidden="true" /> : <VideoFileIcon size={20} aria-hidden="true" />}
             <span class="folder-chooser__name">{name}</span>

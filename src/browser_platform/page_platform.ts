@@ -4,6 +4,7 @@ import type { Platform } from "../platform/platform.ts";
 import { channelNames } from "../shared/channel_names.ts";
 import type { CoreFrame } from "../shared/host_protocol/index.ts";
 import { pick, showDialog } from "../ui_kit/index.ts";
+import { createBackgroundWork } from "./background/background.ts";
 import { createBrowserHistory } from "./browser_history.ts";
 import { connectToHost, type HostConnection } from "./connection.ts";
 import { createDeviceFileHandlers } from "./device_files.ts";
@@ -15,6 +16,7 @@ import { pageKeyHeaders } from "./page_key.ts";
 import { createPermissions } from "./permissions.ts";
 import { createPlayerChannel } from "./player_channel/player_channel.ts";
 import { createSharing } from "./sharing.ts";
+import { createVlcChannel } from "./vlc_player/vlc_channel.ts";
 import { createWindowControls, setCutoutCovered } from "./window_controls.ts";
 
 /** The platform in a browser; `addPageChannel` adds platform code that runs in the page, such as the player's. */
@@ -46,6 +48,8 @@ async function createPagePlatform(link: HostLink, leave: () => void): Promise<Pa
     ...createDeviceFileHandlers(peer),
     setDisplayCutoutMode: ({ fullscreen }) => setCutoutCovered(fullscreen),
   });
+  const vlc = createVlcChannel({ addEvents, service: mediaService, volume });
+  services.addPageChannel(channelNames.vlcPlayer, vlc.handlers);
   services.addPageChannel(channelNames.nativeUtilities, {
     changeDisplayCutout: ({ modeCutout }) => setCutoutCovered(modeCutout === "shortEdges"),
   });
@@ -55,6 +59,8 @@ async function createPagePlatform(link: HostLink, leave: () => void): Promise<Pa
     ...services,
     mediaService,
     videoSurfaces,
+    playerViews: vlc.playerViews,
+    background: createBackgroundWork(),
     device: { ...services.device, locale: navigator.language, userAgent: navigator.userAgent },
     lifecycle: createPageLifecycle(peer, leave),
     window: createWindowControls(),

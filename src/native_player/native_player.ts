@@ -1,6 +1,7 @@
 import { effect, type ReadonlySignal, signal } from "@preact/signals";
 import type { VNode } from "preact";
 import type { MediaError } from "../browser_platform/media_engine/media_error.ts";
+import { hearMediaKeys } from "../browser_platform/media_engine/media_keys.ts";
 import type { MediaServiceClient } from "../browser_platform/media_engine/media_service_client.ts";
 import type { Medium } from "../browser_platform/media_engine/medium.ts";
 import {
@@ -27,7 +28,6 @@ import { type VideoScale, videoScales } from "../shared/video_scale.ts";
 import { Levels } from "./controls/levels.ts";
 import type { PanelName } from "./controls/panels/panel_names.ts";
 import { Playback } from "./playback/native_playback.ts";
-import { hearOutsideKeys } from "./playback/outside_keys.ts";
 import { SubtitleTracks } from "./playback/subtitle_tracks.ts";
 import { hearBackButton } from "./window/back_button.ts";
 import { Fullscreen } from "./window/fullscreen.ts";
@@ -63,7 +63,7 @@ export class NativePlayer implements ControlledPlayer {
   #frame: PlayerFrame | null = null;
   #closed = new AbortController();
   /** Of the present medium. */
-  #keys = new AbortController();
+  #releaseKeys = () => {};
   #keepClear: readonly Area[] = [];
   #messageTimer = 0;
   #isAdShowing = false;
@@ -74,6 +74,7 @@ export class NativePlayer implements ControlledPlayer {
   readonly subtitles: SubtitleTracks;
   readonly scrubber: Scrubber;
   readonly bars: Bars<PanelName>;
+  readonly areControlsInView = signal(true);
   readonly levels: Levels;
   readonly fullscreen = new Fullscreen();
 
@@ -110,7 +111,7 @@ export class NativePlayer implements ControlledPlayer {
         },
       },
     });
-    this.subtitles = new SubtitleTracks(service, this.playback);
+    this.subtitles = new SubtitleTracks(this.playback);
     this.scrubber = new Scrubber(this.playback);
     this.bars = new Bars(() => this.playback.isPlaying.value && this.scrubber.target.value === null);
     // The application may be gone before the next report
@@ -151,7 +152,7 @@ export class NativePlayer implements ControlledPlayer {
     this.#frame = null;
     if (frame) {
       this.#closed.abort();
-      this.#keys.abort();
+      this.#releaseKeys();
       this.#show("gone");
       frame.close();
       void this.fullscreen.leave();
@@ -206,7 +207,10 @@ export class NativePlayer implements ControlledPlayer {
 
   setStatus(status: NativePlayerStatus): void {
     this.#status.value = status;
-    if (status.phase === "failed") this.bars.show();
+    if (status.phase !== "failed") return;
+    // What was said before no longer holds
+    this.#message.value = null;
+    this.bars.show();
   }
 
   setEpisodeSteps(steps: { hasPrevious: boolean; hasNext: boolean }): void {
@@ -264,7 +268,7 @@ export class NativePlayer implements ControlledPlayer {
   async translateSubtitles(language: string): Promise<void> {
     const label = this.subtitles.selected.value?.label ?? language;
     const content = await this.subtitles.text().catch(() => null);
-    if (content) this.#parts.report({ type: "command", name: "translate", content, language, label });
+    this.#parts.report({ type: "command", name: "translate", content: content ?? "", language, label });
   }
 
   /** Panels first, one after the other, then the bars, then the player. */
@@ -371,10 +375,23 @@ export class NativePlayer implements ControlledPlayer {
     if (launch.subtitleColor !== null) this.subtitles.setStyle({ color: launch.subtitleColor });
     this.subtitles.reset(launch);
     this.bars.show();
-    this.#keys.abort();
-    this.#keys = new AbortController();
-    void hearOutsideKeys(this.#parts.service, this.playback, launch, this.#keys.signal);
+    this.#hearOutsideKeys(launch);
     void this.playback.load(mediumOf(launch), launch.startPositionMs, launch.volumeBoost);
+  }
+
+  #hearOutsideKeys({ title, subtitle, artwork }: NativePlayerLaunch): void {
+    const { playback } = this;
+    this.#releaseKeys();
+    this.#releaseKeys = hearMediaKeys({
+      service: this.#parts.service,
+      video: playback.video,
+      title,
+      author: subtitle,
+      artwork,
+      play: () => void playback.play(),
+      pause: () => playback.pause(),
+      seek: (positionMs) => playback.seek(positionMs),
+    });
   }
 
   #show(place: FramePlace): void {

@@ -21,8 +21,13 @@ export interface CurrentPage {
 
 const PageContext = createContext<CurrentPage | null>(null);
 
+/** Null for a view that stands on no page. */
+export function usePageOrNull(): CurrentPage | null {
+  return useContext(PageContext);
+}
+
 export function usePage(): CurrentPage {
-  const page = useContext(PageContext);
+  const page = usePageOrNull();
   if (!page) throw new Error("There is no page around this view");
   return page;
 }

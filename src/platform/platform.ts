@@ -7,6 +7,7 @@ import type {
   PlatformEvents,
 } from "../shared/channels/index.ts";
 import type { StreamListener } from "../shared/host_protocol/index.ts";
+import type { BackgroundWork } from "./background.ts";
 import type { Device, PackageInformation } from "./device.ts";
 import type { Directories, FileService } from "./files.ts";
 import type { PageHistory } from "./history.ts";
@@ -16,6 +17,7 @@ import type { MediaVolume } from "./media_volume.ts";
 import type { CoreLibrary } from "./native_core.ts";
 import type { LocalNotifications, PushMessaging } from "./notifications.ts";
 import type { Permissions } from "./permissions.ts";
+import type { PlayerViews } from "./player_views.ts";
 import type { Preferences } from "./preferences.ts";
 import type { Sharing } from "./sharing.ts";
 import type { VideoSurfaces } from "./video_surfaces.ts";
@@ -39,6 +41,8 @@ export interface Platform {
   readonly history: PageHistory;
   readonly mediaVolume: MediaVolume;
   readonly videoSurfaces: VideoSurfaces;
+  readonly playerViews: PlayerViews;
+  readonly background: BackgroundWork;
   readonly sharing: Sharing;
   readonly permissions: Permissions;
   readonly localNotifications: LocalNotifications;

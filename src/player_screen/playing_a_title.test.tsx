@@ -12,6 +12,8 @@ import { find } from "../services/registry.ts";
 import { channelNames } from "../shared/channel_names.ts";
 import { ItemBox } from "../shared/messages/index.ts";
 import type { NativePlayerLaunch, NativePlayerReport } from "../shared/native_player.ts";
+// The route would load it only when it opens, which takes its time here
+import "./player_page.tsx";
 
 const film = ItemBox.make({ id: "1", title: "Órbita", type: "movie", updatedAt: 0, idProvPairsSlug: "{}" });
 

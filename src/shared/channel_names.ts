@@ -18,4 +18,6 @@ export const channelNames = {
   push: "lumora/push",
   rendererSelect: "lumora/renderer_select",
   settings: "settings",
+  /** A second engine for the player. */
+  vlcPlayer: "vlc_player",
 } as const;

@@ -16,6 +16,7 @@ export {
   CalendarDays as CalendarIcon,
   Camera as CameraIcon,
   Captions as SubtitlesIcon,
+  CaptionsOff as SubtitlesOffIcon,
   Cast as CastIcon,
   Check as CheckIcon,
   ChevronDown as ExpandIcon,

@@ -22,31 +22,22 @@ export async function connect(): Promise<void> {
   setPlatform({ ...platform, channel });
 }
 
-/** One controller with its picture on the page. */
-export class Playing {
-  readonly controller = new VideoController(defaultBuffering);
-  readonly events: string[] = [];
-  readonly #place = document.createElement("div");
+/** A place for a player, and what is seen and heard there. */
+export class Stage {
+  readonly place = document.createElement("div");
   #frames = 0;
 
   constructor() {
-    this.controller.onEvent(({ eventType }) => this.events.push(eventType));
-    this.#place.style.cssText = "position: fixed; inset: 0; z-index: 9999; background: black";
-    document.body.append(this.#place);
+    this.place.style.cssText = "position: fixed; inset: 0; z-index: 9999; background: black";
+    document.body.append(this.place);
   }
 
   get video(): HTMLVideoElement {
-    return this.#place.querySelector("video")!;
+    return this.place.querySelector("video")!;
   }
 
-  /** An address or a path. */
-  async load(source: string, { headers = {}, formatHint = null }: SourceOptions = {}): Promise<void> {
-    const { controller } = this;
-    const ready = source.startsWith("/")
-      ? controller.setFileDataSource(source)
-      : controller.setNetworkDataSource(source, { headers: new Map(Object.entries(headers)), formatHint });
-    await ready;
-    render(controller.platform.buildView(controller.textureId!), this.#place);
+  /** Once the picture is there. */
+  countFrames(): void {
     const count = () => {
       this.#frames++;
       this.video?.requestVideoFrameCallback(count);
@@ -76,10 +67,36 @@ export class Playing {
     return { frames: this.#frames - before, loudness, pitch: Math.round(weighted / (loudness || 1)) };
   }
 
+  clear(): void {
+    render(null, this.place);
+    this.place.remove();
+  }
+}
+
+/** One controller of an engine, with its picture on the page. */
+export class Playing extends Stage {
+  readonly controller = new VideoController(defaultBuffering);
+  readonly events: string[] = [];
+
+  constructor() {
+    super();
+    this.controller.onEvent(({ eventType }) => this.events.push(eventType));
+  }
+
+  /** An address or a path. */
+  async load(source: string, { headers = {}, formatHint = null }: SourceOptions = {}): Promise<void> {
+    const { controller } = this;
+    const ready = source.startsWith("/")
+      ? controller.setFileDataSource(source)
+      : controller.setNetworkDataSource(source, { headers: new Map(Object.entries(headers)), formatHint });
+    await ready;
+    render(controller.platform.buildView(controller.textureId!), this.place);
+    this.countFrames();
+  }
+
   async end(): Promise<void> {
     await this.controller.dispose();
-    render(null, this.#place);
-    this.#place.remove();
+    this.clear();
   }
 }
 

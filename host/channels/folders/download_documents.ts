@@ -1,18 +1,16 @@
 import { constants, copyFile, lstat, mkdir, open, readdir, rename, rm } from "node:fs/promises";
-import { dirname, extname, join } from "node:path";
+import { dirname, join } from "node:path";
 import type { Handlers } from "../../../src/shared/channels/index.ts";
 import type { DownloadDocumentCalls, DownloadFolder } from "../../../src/shared/channels/player.ts";
 import { PlatformError } from "../../../src/shared/host_protocol/index.ts";
+import { isManagedDownloadFolder } from "../../../src/shared/managed_folders.ts";
 import { checkBelow, pathOfOutsideName, type ResolvePath } from "../allowed_paths.ts";
 import { allocatedSize, filesBelow, readSubtitlesBeside } from "./folder_tree.ts";
 import type { GrantedPlaces } from "./granted_places.ts";
 import { incompleteName, mediaTypeOf } from "./media_names.ts";
+import { freeName } from "./new_file.ts";
 
 const ownPrefix = ".tarvix_";
-
-/** Names that the application gives to the folders of its downloads; a user's "source_code" is none. */
-const generatedName =
-  /^(btih_[0-9a-z]{32,40}|(torrent|source)_[0-9a-f]{64}|torrent_.+_[0-9a-z]{1,12}|media_.+_[^_]{8})$/;
 const managedName = /^(btih|torrent|source|media)_[^/\\]+$/;
 
 /** The numbers under which other parts of the host know documents that are being written. */
@@ -57,12 +55,12 @@ export function createDownloadDocumentHandlers(
     await mkdir(dirname(target), { recursive: true });
     return target;
   };
-  const managedFolders = async (directory: string) => {
+  const managedFolders = async (directory: string, keep: readonly string[] = []) => {
     if (!(await places.isUsable(directory))) throw new PlatformError("saf_permission_required");
     const root = await places.resolve(directory);
     const entries = await readdir(root, { withFileTypes: true });
     return entries
-      .filter((entry) => entry.isDirectory() && generatedName.test(entry.name))
+      .filter((entry) => entry.isDirectory() && isManagedDownloadFolder(entry.name) && !keep.includes(entry.name))
       .map(({ name }) => join(root, name));
   };
 
@@ -153,9 +151,9 @@ export function createDownloadDocumentHandlers(
       return size;
     },
 
-    async clearSafManagedDownloads({ directory }) {
+    async clearSafManagedDownloads({ directory, keep }) {
       let size = 0;
-      for (const folder of await managedFolders(directory)) {
+      for (const folder of await managedFolders(directory, keep)) {
         size += await allocatedSize(folder);
         await rm(folder, { recursive: true, force: true });
       }
@@ -171,13 +169,4 @@ function isUnfinished(name: string): boolean {
 
 async function isFile(path: string): Promise<boolean> {
   return (await lstat(path).catch(() => null))?.isFile() === true;
-}
-
-/** A finished file never replaces another one: "Film (2).mkv". */
-async function freeName(path: string): Promise<string> {
-  const extension = extname(path);
-  const stem = path.slice(0, path.length - extension.length);
-  for (let count = 2, free = path; ; free = `${stem} (${count++})${extension}`) {
-    if (!(await lstat(free).catch(() => null))) return free;
-  }
 }

@@ -4,12 +4,12 @@ import { basename, dirname, join, sep } from "node:path";
 import type { FolderCalls } from "../../../src/shared/channels/folders.ts";
 import type { Handlers } from "../../../src/shared/channels/index.ts";
 import { PlatformError } from "../../../src/shared/host_protocol/index.ts";
-import { replaceFile } from "../../storage/replace_file.ts";
 import { checkBelow, forbidden, pathBelow, pathOfOutsideName } from "../allowed_paths.ts";
 import type { ChannelOptions } from "../channel_options.ts";
 import { readSubtitlesBeside } from "./folder_tree.ts";
 import type { GrantedPlaces } from "./granted_places.ts";
 import { isTorrentName, mediaTypeOf } from "./media_names.ts";
+import { saveNewFile } from "./new_file.ts";
 
 /** A .torrent file is read whole up to this length, in bytes. */
 const largestTorrent = 32 * 1024 * 1024;
@@ -80,6 +80,8 @@ export function createFolderChooserHandlers(
 
     granted: ({ use }) => places.list(use).map(({ path }) => path),
 
+    locate: ({ uri }) => places.resolve(uri),
+
     async revoke({ path, use }) {
       await places.remove(path, use);
     },
@@ -99,8 +101,7 @@ export function createFolderChooserHandlers(
       await check(folder);
       const path = pathOfOutsideName(folder, name.replace(/[/\\]/g, "_"));
       await checkBelow(folder, path);
-      await replaceFile(path, bytes);
-      return path;
+      return saveNewFile(path, bytes);
     },
   };
 }

@@ -1,7 +1,7 @@
 import { lstat, readdir, readFile } from "node:fs/promises";
-import { dirname, join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import type { SubtitleFile } from "../../../src/shared/channels/folders.ts";
-import { isSubtitleName } from "./media_names.ts";
+import { subtitlesBeside } from "../../../src/shared/subtitles/files/subtitles_beside.ts";
 
 export interface FoundFile {
   readonly path: string;
@@ -9,9 +9,6 @@ export interface FoundFile {
   readonly size: number;
   readonly modifiedMs: number;
 }
-
-/** Subtitles beside a medium are taken up to this length, in bytes. */
-const largestSubtitle = 10 * 1024 * 1024;
 
 /** Every file below a folder; links are not followed, and what can't be read is left out. */
 export async function* filesBelow(folder: string, maxDepth = 12): AsyncGenerator<FoundFile> {
@@ -38,9 +35,9 @@ export async function allocatedSize(path: string): Promise<number> {
 
 /** The subtitle files in the folder of a medium. */
 export async function readSubtitlesBeside(medium: string, nameOf: (path: string) => string | null) {
+  const files = await Array.fromAsync(filesBelow(dirname(medium), 0));
   const found: SubtitleFile[] = [];
-  for await (const file of filesBelow(dirname(medium), 0)) {
-    if (!isSubtitleName(file.name) || file.size === 0 || file.size > largestSubtitle) continue;
+  for (const file of subtitlesBeside(basename(medium), files)) {
     const bytes = await readFile(file.path).catch(() => null);
     if (bytes) found.push({ name: file.name, bytes: new Uint8Array(bytes), uri: nameOf(file.path) });
   }

@@ -43,6 +43,7 @@ test("a download goes into a granted folder, under its number, and is found agai
   const folderName = "media_Film_12345678";
   const place = { directory, folderName };
   expect(directory).toMatch(/^content:\/\//);
+  expect(await folders.invoke("locate", { uri: directory })).toBe(join(user, "Films"));
   expect(await player.invoke("hasDownloadDirectoryAccess", { directory })).toBe(true);
   expect(await player.invoke("hasDownloadDirectoryAccess", { directory: "/storage/x" })).toBe(false);
 
@@ -67,7 +68,12 @@ test("a download goes into a granted folder, under its number, and is found agai
   expect(await player.invoke("resolveSafDownloadFile", { ...wanted, expectedSize: 4 })).toBe(uri);
   expect(await player.invoke("resolveSafDownloadFile", { ...wanted, expectedSize: 5 })).toBeNull();
   expect(await player.invoke("discoverMediaSubtitles", { uri, name: "Film" })).toMatchObject([{ name: "Film.es.srt" }]);
-  await player.invoke("saveSubtitleBesideMedia", { mediaUri: uri, fileName: "t/Film.en.srt", content: "new" });
+  const save = (content: string) =>
+    player.invoke("saveSubtitleBesideMedia", { mediaUri: uri, fileName: "t/Film.en.srt", content });
+  expect([await save("new"), await save("other")]).toEqual([
+    expect.stringMatching(/en\.srt$/),
+    expect.stringMatching(/en \(2\)\.srt$/),
+  ]);
   expect(await readFile(join(user, "Films", folderName, "a/t/Film.en.srt"), "utf8")).toBe("new");
 });
 
@@ -80,7 +86,9 @@ test("only folders with generated names are measured and deleted", async () => {
   }
   const size = await player.invoke("getSafManagedDownloadSize", { directory });
   expect(size).toBe(3 * (await stat(join(user, "Films/mine/x"))).blocks * 512);
-  expect(await player.invoke("clearSafManagedDownloads", { directory })).toBe(size);
+  const keep = managed.slice(1);
+  expect(await player.invoke("clearSafManagedDownloads", { directory, keep })).toBe(size / 3);
+  expect(await player.invoke("clearSafManagedDownloads", { directory })).toBe((size / 3) * 2);
   expect(await player.invoke("getSafManagedDownloadSize", { directory })).toBe(0);
   expect((await stat(join(user, "Films/source_code/x"))).size).toBe(4096);
   for (const folderName of ["mine", "media_../mine", "btih_/../.."]) {

@@ -25,6 +25,7 @@ export class GrantedPlaces {
     this.#grants = Array.isArray(stored) ? stored.filter(isGrant) : [];
   }
 
+  /** The one that was chosen last at the end. */
   list(use: GrantUse): readonly { readonly path: string; readonly uri: string }[] {
     return this.#grants.filter((grant) => grant.use === use).map((grant) => ({ path: grant.path, uri: nameOf(grant) }));
   }
@@ -32,12 +33,10 @@ export class GrantedPlaces {
   /** The path must exist and be one that the user chose. */
   async add(path: string, use: GrantUse): Promise<string> {
     const real = await realpath(path);
-    let grant = this.#grants.find((other) => other.path === real && other.use === use);
-    if (!grant) {
-      grant = { id: randomBytes(12).toString("hex"), path: real, use };
-      this.#grants = [...this.#grants, grant];
-      await this.#file.write(this.#grants);
-    }
+    const known = this.#grants.find((other) => other.path === real && other.use === use);
+    const grant = known ?? { id: randomBytes(12).toString("hex"), path: real, use };
+    this.#grants = [...this.#grants.filter((other) => other !== known), grant];
+    await this.#file.write(this.#grants);
     return nameOf(grant);
   }
 

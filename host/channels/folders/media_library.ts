@@ -2,11 +2,11 @@ import { mkdir } from "node:fs/promises";
 import { basename, dirname, relative, sep } from "node:path";
 import type { Handlers } from "../../../src/shared/channels/index.ts";
 import type { MediaLibraryCalls, MediaLibraryEntry } from "../../../src/shared/channels/player.ts";
-import { replaceFile } from "../../storage/replace_file.ts";
 import { checkBelow, pathOfOutsideName } from "../allowed_paths.ts";
 import { filesBelow, readSubtitlesBeside } from "./folder_tree.ts";
 import type { GrantedPlaces } from "./granted_places.ts";
 import { mediaTypeOf } from "./media_names.ts";
+import { saveNewFile } from "./new_file.ts";
 
 /** The media in the folders that the user approved for the library. */
 export function createMediaLibraryHandlers(places: GrantedPlaces): Handlers<MediaLibraryCalls> {
@@ -41,8 +41,7 @@ export function createMediaLibraryHandlers(places: GrantedPlaces): Handlers<Medi
       const path = pathOfOutsideName(folder, args.fileName);
       await checkBelow(folder, path);
       await mkdir(dirname(path), { recursive: true });
-      await replaceFile(path, args.content);
-      return path;
+      return saveNewFile(path, new TextEncoder().encode(args.content));
     },
   };
 }

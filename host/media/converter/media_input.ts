@@ -32,16 +32,16 @@ export class MediaInput {
     this.startMs = context.startTime === AV_NOPTS_VALUE ? 0 : Number(context.startTime) / 1000;
   }
 
-  static async open(address: string): Promise<MediaInput> {
+  /** `protocols`: the only ones by which anything is read. */
+  static async open(address: string, protocols: "http,tcp" | "file" = "http,tcp"): Promise<MediaInput> {
     const context = new FormatContext();
     context.allocContext();
     const options = Dictionary.fromObject({
-      protocol_whitelist: "http,tcp",
+      protocol_whitelist: protocols,
       format_whitelist: SELF_CONTAINED,
       probesize: 4_000_000,
       analyzeduration: 3_000_000,
-      reconnect: 1,
-      reconnect_delay_max: 2,
+      ...(protocols === "file" ? {} : { reconnect: 1, reconnect_delay_max: 2 }),
     });
     let result = await context.openInput(address, null, options);
     if (result >= 0) result = await context.findStreamInfo(null);

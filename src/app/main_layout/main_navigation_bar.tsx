@@ -1,6 +1,6 @@
 import type { CSSProperties } from "preact";
 import { find } from "../../services/registry.ts";
-import { inputMode, pick } from "../../ui_kit/index.ts";
+import { inputMode, pick, useKeepClear } from "../../ui_kit/index.ts";
 import { tourKeyFor } from "../tour/tour_targets.ts";
 import { shellDestinations } from "./shell_destinations.ts";
 import "./main_navigation_bar.css";
@@ -20,6 +20,7 @@ export function MainNavigationBar({ isHidden }: { isHidden: boolean }) {
   const current = find("appStateController").shellTabIndex.value;
   return (
     <nav
+      ref={useKeepClear()}
       class="main-navigation-bar"
       style={{ "--current": current } as CSSProperties}
       data-hidden={isHidden || undefined}

@@ -3,6 +3,7 @@ import { AppStateController } from "../../app_state/app_state_controller.ts";
 import { CatalogueSearchService } from "../../catalogue/service/catalogue_search_service.ts";
 import { EngineActionService } from "../../content_engine/actions/engine_action_service.ts";
 import { MediaOptionsController } from "../../content_engine/options/media_options_controller.ts";
+import { fetchTranslationThroughEngine } from "../../content_engine/requests/translation_fetch.ts";
 import { ContentEngineStartup } from "../../content_engine/startup/content_engine_startup.ts";
 import { PersistentBox } from "../../core_bridge/index.ts";
 import { MediaActionsService } from "../../details/actions/media_actions_service.ts";
@@ -14,6 +15,9 @@ import {
   publicDownloadDirectory,
   resolveDownloadDirectory,
 } from "../../player/settings/download_directory.ts";
+import { applyAppTorrentDefaults } from "../../player/settings/global_settings.ts";
+import { torrentDownloadSettings } from "../../player/settings/torrent_download_settings.ts";
+import { SubtitleTranslationCache } from "../../player/subtitles/translation/translation_cache.ts";
 import { put } from "../../services/registry.ts";
 import { NativeTorrentEngine } from "../../torrents/engine/native_torrent_engine.ts";
 import { createAppHttpClient, setPosterCardWidth, ThemeService } from "../../ui_kit/index.ts";
@@ -31,6 +35,10 @@ export async function initializeGlobals(isTv: boolean): Promise<void> {
   state.documentsDirectory = directories.documents;
   state.supportDirectory = directories.support;
   state.isTv = isTv;
+  if (isTv) {
+    applyAppTorrentDefaults();
+    torrentDownloadSettings.areShown = false;
+  }
   setPosterCardWidth(isTv ? 150 : 130);
   put("httpClient", createAppHttpClient());
   put("engineActionService", new EngineActionService());
@@ -38,16 +46,17 @@ export async function initializeGlobals(isTv: boolean): Promise<void> {
   put("mediaOptionsController", new MediaOptionsController());
   put("catalogueSearchService", new CatalogueSearchService());
   put("contentEngineStartup", new ContentEngineStartup({ openStartRoute, decideAppUpdate }));
-  put(
-    "nativeTorrentEngine",
-    new NativeTorrentEngine({
-      isSafStoragePath,
-      prepareSafDownloadTarget,
-      publicDownloadDirectory,
-      resolveDownloadDirectory,
-    }),
-  );
+  const torrentEngine = new NativeTorrentEngine({
+    isSafStoragePath,
+    prepareSafDownloadTarget,
+    publicDownloadDirectory,
+    resolveDownloadDirectory,
+  });
+  put("nativeTorrentEngine", torrentEngine);
+  put("torrentStreams", torrentEngine);
   put("mediaActionsService", new MediaActionsService());
+  put("nativeTranslationFetch", fetchTranslationThroughEngine);
+  put("activeTranslationCache", new SubtitleTranslationCache(`${directories.support}/translated_subtitles`));
   put("itemOpener", { openItem: openTitle });
 
   await loadBrightness(state);

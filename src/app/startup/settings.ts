@@ -1,5 +1,6 @@
 import { setOutsideServices } from "../../details/sections/outside_addresses.ts";
 import { channelNames, platform } from "../../platform/index.ts";
+import { put } from "../../services/registry.ts";
 import { setExternalLinkHosts, setTmdbImageBaseUrl } from "../../shared/items/index.ts";
 import { setExtraTorrentSiteIds } from "../../shared/items/item_providers.ts";
 import { setStoreSite } from "../about/outside_services.ts";
@@ -23,5 +24,6 @@ export async function readSettings(): Promise<void> {
     videoPictures: settings.videoPictureUrl,
   });
   setStoreSite(settings.storeUrl);
+  put("translationService", settings.translationUrl);
   setExtraTorrentSiteIds(settings.extraTorrentSiteIds);
 }

@@ -1,15 +1,8 @@
 import type { DecoderShortage } from "../../shared/channels/player.ts";
-import type { SubtitleCue } from "../../shared/media_service/index.ts";
+import type { TarvixSubtitle } from "../../shared/subtitles/parse_subtitles.ts";
+import type { ShownSubtitles } from "../../shared/subtitles/subtitle_clock.ts";
 import type { MediaError } from "./media_error.ts";
-import type {
-  AudioChoice,
-  Medium,
-  Quality,
-  QualityLimit,
-  ReadyMedium,
-  ShownSubtitles,
-  SubtitleChoice,
-} from "./medium.ts";
+import type { AudioChoice, Medium, Quality, QualityLimit, ReadyMedium, SubtitleChoice } from "./medium.ts";
 
 /** What happens to a medium. Nothing is told that a call of the engine's user brought about. */
 export type MediaEngineListener = {
@@ -63,7 +56,7 @@ export interface MediaEngine {
   /** The tracks inside the medium. */
   subtitleTracks(): Promise<SubtitleChoice[]>;
   /** A track inside the medium, cues from elsewhere, or null for none. They come as `subtitles`. */
-  showSubtitles(subtitles: number | readonly SubtitleCue[] | null): void;
+  showSubtitles(subtitles: number | readonly TarvixSubtitle[] | null): void;
   setSubtitleDelay(delayMs: number): void;
 
   /** Puts another address under the running medium: "applied", "unchanged", "unsupported", "incompatible: …" or "failed". */

@@ -1,5 +1,3 @@
-import type { SubtitlePicture } from "../../shared/media_service/index.ts";
-
 /** What is to be played. */
 export type Medium = {
   /** An http or https address, a path, a "content://" name or a file address. */
@@ -37,5 +35,3 @@ export type SubtitleChoice = {
 export type QualityLimit = { width: number | null; height: number | null; bitrate: number | null };
 
 export type Quality = { width: number; height: number; bitrate: number; playing: boolean };
-
-export type ShownSubtitles = { texts: string[]; pictures: SubtitlePicture[] };

@@ -1,4 +1,5 @@
 import type { MediaInfo } from "../../shared/media_service/index.ts";
+import type { CueSource } from "../../shared/subtitles/cue_source.ts";
 import { StreamPresentation } from "./adaptive/stream_presentation.ts";
 import { elementLoaded } from "./element_loaded.ts";
 import { FilePresentation } from "./file_presentation.ts";
@@ -7,7 +8,7 @@ import { type MediaServiceClient, sourceKind } from "./media_service_client.ts";
 import type { AudioChoice, Medium, SubtitleChoice } from "./medium.ts";
 import { playableCodecs, playsCodec } from "./playable_codecs.ts";
 import type { OnBroken, Presentation } from "./presentation.ts";
-import { type CueSource, cuesOfFile } from "./subtitles/cue_source.ts";
+import { cuesOfFile } from "./subtitles/cues_of_file.ts";
 
 export type OpenMediumOptions = {
   service: MediaServiceClient;

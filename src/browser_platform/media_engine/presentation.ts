@@ -1,6 +1,6 @@
+import type { CueSource } from "../../shared/subtitles/cue_source.ts";
 import type { MediaError } from "./media_error.ts";
 import type { AudioChoice, Quality, QualityLimit, SubtitleChoice } from "./medium.ts";
-import type { CueSource } from "./subtitles/cue_source.ts";
 
 /** One way to get a medium into the video element. */
 export interface Presentation {

@@ -1,5 +1,8 @@
 import type { MediaVolume } from "../../platform/media_volume.ts";
-import type { SubtitleCue } from "../../shared/media_service/index.ts";
+import { cuesOfText } from "../../shared/subtitles/cue_source.ts";
+import type { TarvixSubtitle } from "../../shared/subtitles/parse_subtitles.ts";
+import type { SubtitleClock } from "../../shared/subtitles/subtitle_clock.ts";
+import { inStep } from "../../shared/subtitles/subtitle_sync.ts";
 import { loadStreamLibrary } from "./adaptive/stream_presentation.ts";
 import { findDecoderShortage } from "./decoder_shortage.ts";
 import { Loudness } from "./loudness.ts";
@@ -10,8 +13,7 @@ import type { Medium, QualityLimit, ReadyMedium } from "./medium.ts";
 import { OpenMedium } from "./open_medium.ts";
 import { outlastOutage } from "./outage.ts";
 import { StallWatch } from "./stall_watch.ts";
-import { cuesInHand } from "./subtitles/cue_source.ts";
-import { SubtitleClock } from "./subtitles/subtitle_clock.ts";
+import { followVideo } from "./subtitles/video_subtitles.ts";
 
 export type MediaEngineOptions = {
   service: MediaServiceClient;
@@ -45,7 +47,7 @@ class VideoElementEngine implements MediaEngine {
   readonly #disposed = new AbortController();
   #medium: OpenMedium | null = null;
   #source: Medium | null = null;
-  #subtitleChoice: number | readonly SubtitleCue[] | null = null;
+  #subtitleChoice: number | readonly TarvixSubtitle[] | null = null;
   #qualityLimit: QualityLimit | null = null;
   #speed = 1;
   #shouldPlay = false;
@@ -69,7 +71,7 @@ class VideoElementEngine implements MediaEngine {
     this.#options = options;
     this.#listener = listener;
     this.#loudness = new Loudness(video, volume);
-    this.#subtitles = new SubtitleClock(video, (shown) => listener.subtitles?.(shown));
+    this.#subtitles = followVideo(video, (shown) => listener.subtitles?.(shown), this.#disposed.signal);
     this.#stalls = new StallWatch(
       video,
       () => this.#medium?.fault() ?? Promise.resolve(null),
@@ -106,7 +108,6 @@ class VideoElementEngine implements MediaEngine {
   async dispose(): Promise<void> {
     if (this.#disposed.signal.aborted) return;
     this.#disposed.abort();
-    this.#subtitles.close();
     this.#loudness.close();
     await this.unload();
   }
@@ -181,14 +182,14 @@ class VideoElementEngine implements MediaEngine {
     return (await this.#medium?.subtitleTracks()) ?? [];
   }
 
-  showSubtitles(choice: number | readonly SubtitleCue[] | null): void {
+  showSubtitles(choice: number | readonly TarvixSubtitle[] | null): void {
     this.#subtitleChoice = choice;
     if (typeof choice === "number") this.#subtitles.use(this.#medium?.subtitles(choice) ?? null);
-    else this.#subtitles.use(choice && cuesInHand(choice));
+    else this.#subtitles.use(choice && cuesOfText(choice));
   }
 
   setSubtitleDelay(delayMs: number): void {
-    this.#subtitles.setDelay(delayMs);
+    this.#subtitles.setSync({ ...inStep, offset: delayMs });
   }
 
   async renew(url: string, headers: Readonly<Record<string, string>>): Promise<string> {

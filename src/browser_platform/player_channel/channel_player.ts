@@ -24,12 +24,14 @@ export class ChannelPlayer {
   readonly video = document.createElement("video");
   readonly events = new EventQueue();
   readonly #engine: MediaEngine;
+  readonly #service: MediaServiceClient;
   #key: string | null = null;
   #load = 0;
   #releaseKeys = () => {};
 
   constructor(options: ChannelPlayerOptions) {
     const { video } = this;
+    this.#service = options.service;
     video.playsInline = true;
     video.style.cssText = "display: block; width: 100%; height: 100%; object-fit: fill";
     this.#engine = createMediaEngine({
@@ -61,6 +63,7 @@ export class ChannelPlayer {
     this.#engine.setSpeed(1);
     this.#releaseKeys();
     this.#releaseKeys = hearMediaKeys({
+      service: this.#service,
       video: this.video,
       title: source.title,
       author: source.author,

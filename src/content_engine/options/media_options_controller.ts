@@ -49,8 +49,6 @@ export class MediaOptionsController {
   /** Takes each option that can be played; `autoAdvance` when the next one may follow by itself. */
   onPlayOption: PlayCallbacks["onPlayOption"] | null = null;
   onNoMoreOptions: PlayCallbacks["onNoMoreOptions"] | null = null;
-  /** Made by whoever plays, for each attempt: 0 when it has started, 123 when it failed. */
-  attemptCompleter: PromiseWithResolvers<number | null> | null = null;
 
   item: ItemBox | null = null;
   seriesItem: ItemBox | null = null;
@@ -62,7 +60,6 @@ export class MediaOptionsController {
   /** Nothing plays yet. */
   readonly loading = signal(true);
   recordHistory = true;
-  ended = false;
   /** No messages of its own. */
   silent = false;
 
@@ -89,7 +86,6 @@ export class MediaOptionsController {
     this.item = item;
     this.onPlayOption = onPlayOption ?? null;
     this.onNoMoreOptions = onNoMoreOptions ?? null;
-    this.ended = false;
     this.busy = false;
     this.#options.value = [];
     this.#dropRequest();
@@ -185,12 +181,10 @@ export class MediaOptionsController {
   async loadPlayOption(option: InfoMedia, autoAdvance: boolean): Promise<void> {
     this.#dropResolution();
     this.recordHistory = true;
-    this.ended = false;
     const index = this.#options.value.indexOf(option);
     if (index >= 0) this.selectedIndex = index;
     this.#resolving.value = true;
     this.#currentOption.value = option;
-    this.attemptCompleter = null;
     log(`Loading media: ${sourceDisplayLabel(option, this.selectedIndex)}`);
 
     const resolution = new AbortController();

@@ -9,9 +9,10 @@ import {
   RefreshIcon,
   SearchIcon,
   SeasonTabBar,
+  seasonName,
   TextField,
 } from "../../ui_kit/index.ts";
-import { searchHint, seasonName } from "./season_texts.ts";
+import { searchHint } from "./season_texts.ts";
 import type { SeasonsEpisodesController } from "./seasons_episodes_controller.ts";
 import "./seasons_header.css";
 

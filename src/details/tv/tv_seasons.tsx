@@ -7,11 +7,13 @@ import {
   FocusTile,
   leadFocusInto,
   MediaGrid,
+  noEpisodesText,
   ProgressRing,
   pick,
   SearchIcon,
+  seasonName,
 } from "../../ui_kit/index.ts";
-import { noEpisodesText, nothingFoundText, seasonName } from "../seasons/season_texts.ts";
+import { nothingFoundText } from "../seasons/season_texts.ts";
 import { SeasonsEpisodesController } from "../seasons/seasons_episodes_controller.ts";
 import type { SeasonsProps } from "../seasons/seasons_header.tsx";
 import { useSectionController } from "../sections/use_section_controller.ts";

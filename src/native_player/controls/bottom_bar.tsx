@@ -1,7 +1,10 @@
 import { useLayoutEffect, useRef } from "preact/hooks";
+import { formatDuration } from "../../player/controls/format_duration.ts";
 import { IconButton } from "../../player/controls/icon_button.tsx";
+import { volumeIcon } from "../../player/controls/notices/level_indicator.tsx";
 import { SeekBar } from "../../player/controls/seek/seek_bar.tsx";
-import { timeText } from "../../player/controls/time_text.ts";
+import { shownPosition } from "../../player/controls/seek/shown_position.ts";
+import { Slider } from "../../player/controls/slider.tsx";
 import {
   AudioTrackIcon,
   FullscreenExitIcon,
@@ -13,15 +16,12 @@ import {
   SourceIcon,
   SubtitlesIcon,
   VideoFileIcon,
-  VolumeHighIcon,
-  VolumeLowIcon,
-  VolumeOffIcon,
 } from "../../ui_kit/index.ts";
 import { usePlayer } from "./player_context.ts";
 
 export function BottomBar() {
   const player = usePlayer();
-  const { bars, playback, scrubber } = player;
+  const { bars, playback } = player;
   const bar = useRef<HTMLElement>(null);
   // Subtitles stand above it, however high it is
   useLayoutEffect(() => {
@@ -38,9 +38,9 @@ export function BottomBar() {
   return (
     <footer ref={bar} class="bottom-bar" inert={!isUsable}>
       <div class="bottom-bar__time" hidden={player.hasFailed}>
-        {!playback.isLive && <time>{timeText(scrubber.target.value ?? playback.positionMs.value)}</time>}
+        {!playback.isLive && <time>{formatDuration(shownPosition(player))}</time>}
         {playback.isLive ? <strong>{pick("EN DIRECTO", "LIVE")}</strong> : <SeekBar player={player} />}
-        {!playback.isLive && <time>{durationMs > 0 ? timeText(durationMs) : "--:--"}</time>}
+        {!playback.isLive && <time>{durationMs > 0 ? formatDuration(durationMs) : "--:--"}</time>}
       </div>
       <nav class="bottom-bar__actions">
         {launch?.hasEpisodes && (
@@ -86,19 +86,16 @@ function Action({ icon: Glyph, label, press }: ActionProps) {
 function Volume() {
   const { levels } = usePlayer();
   const volume = levels.volume.value;
-  const icon = volume === 0 ? VolumeOffIcon : volume < 0.5 ? VolumeLowIcon : VolumeHighIcon;
   return (
     <span class="volume only-mouse">
-      <IconButton icon={icon} label={pick("Silenciar", "Mute")} press={() => levels.toggleMute()} />
-      <input
-        type="range"
+      <IconButton icon={volumeIcon(volume)} label={pick("Silenciar", "Mute")} press={() => levels.toggleMute()} />
+      <Slider
+        label={pick("Volumen", "Volume")}
         min={0}
         max={1}
         step={0.05}
         value={volume}
-        style={{ "--share": volume }}
-        aria-label={pick("Volumen", "Volume")}
-        onInput={(event) => levels.set("volume", event.currentTarget.valueAsNumber)}
+        onChange={(next) => levels.set("volume", next)}
       />
     </span>
   );

@@ -1,14 +1,7 @@
 import { IconButton } from "../../player/controls/icon_button.tsx";
-import {
-  Forward10Icon,
-  PauseIcon,
-  PlayIcon,
-  pick,
-  Replay10Icon,
-  RestartIcon,
-  SkipNextIcon,
-  SkipPreviousIcon,
-} from "../../ui_kit/index.ts";
+import { PlayPauseButton } from "../../player/controls/play_pause_button.tsx";
+import { SkipButton } from "../../player/controls/skip_button.tsx";
+import { pick, SkipNextIcon, SkipPreviousIcon } from "../../ui_kit/index.ts";
 import { useFirstFocus } from "./first_focus.ts";
 import { usePlayer } from "./player_context.ts";
 
@@ -21,12 +14,7 @@ export function CentreButtons() {
   const steps = player.episodeSteps.value;
   const hasEpisodes = player.launch.value?.hasEpisodes ?? false;
   const isPlaying = playback.isPlaying.value;
-  const [icon, label] =
-    phase === "ended"
-      ? [RestartIcon, pick("Ver de nuevo", "Watch again")]
-      : isPlaying
-        ? [PauseIcon, pick("Pausa", "Pause")]
-        : [PlayIcon, pick("Reproducir", "Play")];
+  const skipping = { hidden: playback.isLive, disabled: !scrubber.canSeek };
   return (
     <div class="centre" data-waiting={phase === "loading" || playback.isBuffering.value || undefined}>
       {hasEpisodes && (
@@ -37,27 +25,9 @@ export function CentreButtons() {
           press={() => player.stepEpisode(-1)}
         />
       )}
-      <span class="centre__skip" hidden={playback.isLive} data-disabled={!scrubber.canSeek || undefined}>
-        <IconButton
-          icon={Replay10Icon}
-          size={34}
-          label={pick("10 s atrás", "Back 10 s")}
-          disabled={!scrubber.canSeek}
-          press={() => scrubber.skip(-10)}
-        />
-        <b aria-hidden="true">10</b>
-      </span>
-      <IconButton class="icon-button--play" icon={icon} size={38} label={label} press={() => player.togglePlay()} />
-      <span class="centre__skip" hidden={playback.isLive} data-disabled={!scrubber.canSeek || undefined}>
-        <IconButton
-          icon={Forward10Icon}
-          size={34}
-          label={pick("10 s adelante", "Forward 10 s")}
-          disabled={!scrubber.canSeek}
-          press={() => scrubber.skip(10)}
-        />
-        <b aria-hidden="true">10</b>
-      </span>
+      <SkipButton {...skipping} direction={-1} press={() => scrubber.skip(-10)} />
+      <PlayPauseButton isPlaying={isPlaying} isFinished={phase === "ended"} press={() => player.togglePlay()} />
+      <SkipButton {...skipping} direction={1} press={() => scrubber.skip(10)} />
       {hasEpisodes && (
         <IconButton
           icon={SkipNextIcon}

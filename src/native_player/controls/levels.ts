@@ -1,7 +1,6 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
 import type { MediaVolume } from "../../platform/media_volume.ts";
-
-export type LevelKind = "brightness" | "volume";
+import type { LevelKind } from "../../player/controls/notices/level_indicator.tsx";
 
 const shownMs = 900;
 

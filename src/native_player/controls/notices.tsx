@@ -1,14 +1,6 @@
-import {
-  BrightnessIcon,
-  ErrorIcon,
-  Forward10Icon,
-  PlayIcon,
-  ProgressRing,
-  pick,
-  Replay10Icon,
-  VolumeHighIcon,
-  VolumeOffIcon,
-} from "../../ui_kit/index.ts";
+import { LevelIndicator } from "../../player/controls/notices/level_indicator.tsx";
+import { SkipHint } from "../../player/controls/notices/skip_hint.tsx";
+import { ErrorIcon, PlayIcon, ProgressRing, pick } from "../../ui_kit/index.ts";
 import { useFirstFocus } from "./first_focus.ts";
 import { usePlayer } from "./player_context.ts";
 import { TorrentLine } from "./torrent_line.tsx";
@@ -20,6 +12,7 @@ export function Notices() {
   const status = player.status.value;
   const error = playback.error.value;
   const { hasFailed } = player;
+  const kind = player.levels.changing.value;
   const isWaiting =
     !hasFailed &&
     (playback.phase.value === "loading" ||
@@ -31,8 +24,8 @@ export function Notices() {
       {isWaiting && <Waiting />}
       {hasFailed && <Failure />}
       {playback.needsTap.value && !hasFailed && <TapToPlay />}
-      <SkipHints />
-      <Level />
+      <SkipHint scrubber={player.scrubber} />
+      {kind && <LevelIndicator kind={kind} level={player.levels[kind].value} />}
       {player.message.value !== null && (
         <p class="message" role="status">
           {player.message.value}
@@ -94,39 +87,5 @@ function TapToPlay() {
       <PlayIcon size={40} aria-hidden="true" />
       {pick("Toca para reproducir", "Tap to play")}
     </button>
-  );
-}
-
-function SkipHints() {
-  const hint = usePlayer().scrubber.hint.value;
-  if (!hint) return null;
-  const isForward = hint.direction === 1;
-  const Glyph = isForward ? Forward10Icon : Replay10Icon;
-  return (
-    <div class="skip-hint" data-side={isForward ? "right" : "left"} role="status">
-      <i key={hint.key} class="skip-hint__wave" />
-      <Glyph key={`icon ${hint.key}`} size={34} aria-hidden="true" />
-      <strong>
-        {isForward ? "+" : "−"}
-        {hint.seconds} s
-      </strong>
-    </div>
-  );
-}
-
-function Level() {
-  const { levels } = usePlayer();
-  const kind = levels.changing.value;
-  if (!kind) return null;
-  const level = levels[kind].value;
-  const Glyph = kind === "brightness" ? BrightnessIcon : level === 0 ? VolumeOffIcon : VolumeHighIcon;
-  return (
-    <div class="level" role="status">
-      <Glyph size={20} aria-hidden="true" />
-      <span class="level__track">
-        <span style={{ transform: `scaleX(${level})` }} />
-      </span>
-      <b>{Math.round(level * 100)}</b>
-    </div>
   );
 }

@@ -1,16 +1,15 @@
 import { useComputed } from "@preact/signals";
 import { useLayoutEffect, useRef } from "preact/hooks";
 import { dimmingOf } from "../../browser_platform/brightness.ts";
-import { cssColor } from "../../player/controls/subtitles/css_color.ts";
-import { SubtitleLayer } from "../../player/controls/subtitles/subtitle_layer.tsx";
+import { cssColor, SubtitleLayer } from "../../ui_kit/index.ts";
 import type { NativePlayer } from "../native_player.ts";
 import { BottomBar } from "./bottom_bar.tsx";
 import { CentreButtons } from "./centre_buttons.tsx";
-import { listenToKeys } from "./keys.ts";
 import { MiniControls } from "./mini_controls.tsx";
 import { Notices } from "./notices.tsx";
 import { Panel } from "./panels/panel.tsx";
 import { PlayerContext } from "./player_context.ts";
+import { listenToPlayerKeys } from "./player_keys.ts";
 import { Surface } from "./surface.tsx";
 import { TopBar } from "./top_bar.tsx";
 
@@ -27,7 +26,7 @@ function PlayerView({ player, frameWindow }: PlayerViewProps) {
   const accent = useComputed(() => (player.launch.value?.accent ?? []).map(cssColor));
   useLayoutEffect(() => {
     picture.current!.append(playback.video);
-    return listenToKeys(frameWindow, root.current!, player);
+    return listenToPlayerKeys(frameWindow, root.current!, player);
   }, []);
 
   const isMini = player.place.value === "mini";
@@ -37,7 +36,7 @@ function PlayerView({ player, frameWindow }: PlayerViewProps) {
     <PlayerContext.Provider value={player}>
       <div
         ref={root}
-        class="player"
+        class="player player-look"
         data-bars={areBarsShown ? (bars.isLocked.value ? "locked" : "shown") : undefined}
         data-peek={(!areBarsShown && scrubber.target.value !== null) || undefined}
         data-scrubbing={scrubber.target.value !== null || undefined}

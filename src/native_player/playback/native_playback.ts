@@ -7,14 +7,14 @@ import type {
   Medium,
   Quality,
   ReadyMedium,
-  ShownSubtitles,
   SubtitleChoice,
 } from "../../browser_platform/media_engine/medium.ts";
 import { createMediaEngine } from "../../browser_platform/media_engine/video_element_engine.ts";
 import type { MediaVolume } from "../../platform/media_volume.ts";
 import type { ControlledPlayback } from "../../player/controls/controlled_playback.ts";
 import { SeekHold } from "../../player/controls/seek/seek_hold.ts";
-import type { SubtitleCue } from "../../shared/media_service/index.ts";
+import type { TarvixSubtitle } from "../../shared/subtitles/parse_subtitles.ts";
+import { nothingShown, type ShownSubtitles } from "../../shared/subtitles/subtitle_clock.ts";
 
 export type PlaybackListener = {
   initialized(medium: ReadyMedium): void;
@@ -32,7 +32,8 @@ export type PlaybackPhase = "idle" | "loading" | "ready" | "ended" | "failed";
 export const speeds = [0.5, 0.75, 1, 1.25, 1.5, 1.75, 2];
 
 const BUFFER_MS = 60_000;
-const nothingShown: ShownSubtitles = { texts: [], pictures: [] };
+/** Between two pictures that a drag is followed by. */
+const followMs = 250;
 
 /** The player's one medium, with everything about it that its controls show. */
 export class Playback implements ControlledPlayback {
@@ -55,6 +56,7 @@ export class Playback implements ControlledPlayback {
   readonly #needsTap = signal(false);
   #load = 0;
   readonly #seekHold = new SeekHold();
+  #soughtAt = 0;
   #canSeeThumbnails = true;
 
   readonly phase: ReadonlySignal<PlaybackPhase> = this.#phase;
@@ -119,8 +121,8 @@ export class Playback implements ControlledPlayback {
     return this.#medium.value.durationMs;
   }
 
-  get isSeeking(): boolean {
-    return this.video.seeking;
+  get canFollow(): boolean {
+    return !this.video.seeking && performance.now() - this.#soughtAt >= followMs;
   }
 
   get isLive(): boolean {
@@ -184,6 +186,7 @@ export class Playback implements ControlledPlayback {
     const { durationMs } = this;
     const target = Math.round(Math.max(0, durationMs > 0 ? Math.min(positionMs, durationMs) : positionMs));
     if (this.#phase.value === "ended") this.#phase.value = "ready";
+    this.#soughtAt = performance.now();
     this.#seekHold.begin(target);
     this.#positionMs.value = target;
     this.#engine.seek(target);
@@ -204,7 +207,7 @@ export class Playback implements ControlledPlayback {
     this.#engine.limitQuality({ width: null, height, bitrate: null });
   }
 
-  showSubtitles(subtitles: number | readonly SubtitleCue[] | null): void {
+  showSubtitles(subtitles: number | readonly TarvixSubtitle[] | null): void {
     this.#engine.showSubtitles(subtitles);
   }
 

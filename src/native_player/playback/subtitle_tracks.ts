@@ -1,13 +1,11 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
-import { type MediaServiceClient, sourceKind } from "../../browser_platform/media_engine/media_service_client.ts";
 import type { SubtitleChoice } from "../../browser_platform/media_engine/medium.ts";
-import { languageName, sameLanguage } from "../../player/controls/language_names.ts";
-import { type SubtitleStyle, standardStyle } from "../../player/controls/subtitles/subtitle_style.ts";
+import { languageName, sameLanguage, subtitleTrackLabel } from "../../player/controls/language_names.ts";
+import { readSubtitleFile } from "../../player/subtitles/read_subtitle_file.ts";
 import type { AddedSubtitle } from "../../shared/channels/native_player.ts";
-import type { SubtitleCue } from "../../shared/media_service/index.ts";
 import type { NativePlayerLaunch } from "../../shared/native_player.ts";
-import { decodeSubtitleBytes } from "../../shared/subtitles/decode_subtitle_bytes.ts";
 import { parseSubtitles } from "../../shared/subtitles/parse_subtitles.ts";
+import { type SubtitleStyle, standardStyle } from "../../ui_kit/index.ts";
 import type { Playback } from "./native_playback.ts";
 
 /** One line of the list of subtitles. */
@@ -26,7 +24,6 @@ const largest = 48;
 
 /** The subtitles that can be chosen, the chosen one, and how it looks. */
 export class SubtitleTracks {
-  readonly #service: MediaServiceClient;
   readonly #playback: Playback;
   readonly #external = signal<readonly SubtitleTrack[]>([]);
   readonly #selected = signal<SubtitleTrack | null>(null);
@@ -42,8 +39,7 @@ export class SubtitleTracks {
   readonly style: ReadonlySignal<SubtitleStyle> = this.#style;
   readonly delayMs: ReadonlySignal<number> = this.#delayMs;
 
-  constructor(service: MediaServiceClient, playback: Playback) {
-    this.#service = service;
+  constructor(playback: Playback) {
     this.#playback = playback;
   }
 
@@ -115,44 +111,18 @@ export class SubtitleTracks {
     this.#playback.showSubtitles(null);
     const text = await this.#read(track.source).catch(() => "");
     if (choice !== this.#choice) return true;
-    const cues = parseSubtitles(text).map(
-      ({ start, end, texts }): SubtitleCue => ({
-        startMs: start,
-        endMs: end,
-        text: texts.join("\n"),
-        pictures: [],
-      }),
-    );
+    const cues = parseSubtitles(text);
     this.#playback.showSubtitles(cues);
     return cues.length > 0;
   }
 
   async #read(source: SubtitleText): Promise<string> {
-    source.content ??= await readText(this.#service, source);
-    return source.content;
+    source.content ??= await readSubtitleFile(source.uri ?? "", source.headers);
+    return source.content ?? "";
   }
 }
 
-function trackOf({ index, label, language, forced }: SubtitleChoice): SubtitleTrack {
-  const name = languageName(language);
-  const text =
-    label && name && !label.toLowerCase().includes(name.toLowerCase()) ? `${name} · ${label}` : label || name;
-  return { label: `${text || `${index + 1}`}${forced ? " (forced)" : ""}`, language, source: index };
-}
-
-const limitMs = 30_000;
-let lastRead = 0;
-
-async function readText(service: MediaServiceClient, { uri, headers }: SubtitleText): Promise<string> {
-  const owner = `subtitle ${++lastRead}`;
-  const url = uri ?? "";
-  const source = { url, kind: sourceKind(url), headers: { ...headers } };
-  const { path } = await service.call("register", { owner, source, isMedium: false });
-  try {
-    const response = await fetch(path, { signal: AbortSignal.timeout(limitMs) });
-    if (!response.ok) throw new Error(`HTTP ${response.status}`);
-    return decodeSubtitleBytes(new Uint8Array(await response.arrayBuffer()));
-  } finally {
-    void service.call("release", { owner }).catch(() => {});
-  }
+function trackOf(track: SubtitleChoice): SubtitleTrack {
+  const { index, language } = track;
+  return { label: subtitleTrackLabel(track) ?? String(index + 1), language, source: index };
 }

@@ -15,6 +15,8 @@ export class PlayerFrame {
   #mini: Box | null = null;
   #ratio = 16 / 9;
   #keepClear: readonly Area[] = [];
+  /** The control that had the focus before the player went behind the application. */
+  #left: Element | null = null;
 
   constructor(title: string) {
     const frame = this.#frame;
@@ -51,6 +53,7 @@ export class PlayerFrame {
 
   show(place: FramePlace): void {
     if (place === this.#place) return;
+    if (place === "behind") this.#left = this.document.activeElement;
     this.#place = place;
     this.document.documentElement.dataset.place = place;
     this.#arrange();
@@ -59,8 +62,11 @@ export class PlayerFrame {
     for (const element of document.body.children) {
       if (element instanceof HTMLElement && element !== this.#frame) element.inert = place === "full";
     }
-    if (place === "full") this.takeFocus();
-    else {
+    if (place === "full") {
+      this.takeFocus();
+      (this.#left as HTMLElement | null)?.focus({ preventScroll: true });
+      this.#left = null;
+    } else {
       if (document.activeElement === this.#frame) this.#frame.blur();
       focusTopDialog();
     }

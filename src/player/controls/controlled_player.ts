@@ -1,3 +1,4 @@
+import type { ReadonlySignal } from "@preact/signals";
 import type { Bars } from "./bars.ts";
 import type { ControlledPlayback } from "./controlled_playback.ts";
 import type { Scrubber } from "./seek/scrubber.ts";
@@ -7,4 +8,6 @@ export interface ControlledPlayer {
   readonly playback: ControlledPlayback;
   readonly scrubber: Scrubber;
   readonly bars: Bars<string>;
+  /** Nothing has to be drawn anew while it is false. */
+  readonly areControlsInView: ReadonlySignal<boolean>;
 }

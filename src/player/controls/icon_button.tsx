@@ -1,4 +1,5 @@
 import type { Icon } from "../../ui_kit/index.ts";
+import "./icon_button.css";
 
 interface IconButtonProps {
   readonly icon: Icon;

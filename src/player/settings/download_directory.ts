@@ -91,6 +91,15 @@ export function isSafStoragePath(path: string): boolean {
   return plain.startsWith("/storage/") && !plain.includes("/android/data/");
 }
 
+/** As the user knows a folder: the platform's own name for a granted one says nothing. */
+export async function readableStoragePath(path: string): Promise<string> {
+  if (!path.startsWith("content://")) return path;
+  return platform()
+    .channel(channelNames.folders)
+    .invoke("locate", { uri: path })
+    .catch(() => path);
+}
+
 /** A folder name that every file system takes. */
 export function downloadFolderName(title: string): string {
   const name = title

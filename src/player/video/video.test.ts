@@ -92,8 +92,8 @@ afterEach(async () => {
   vi.useRealTimers();
 });
 
-async function load(duration = 60_000): Promise<void> {
-  const ready = controller.setNetworkDataSource("a");
+async function load(duration = 60_000, initialPosition: number | null = null): Promise<void> {
+  const ready = controller.setNetworkDataSource("a", { initialPosition });
   await vi.advanceTimersByTimeAsync(0);
   engine.tell({ eventType: "initialized", duration, size: { width: 1, height: 1 } });
   expect(await ready).toBe(true);
@@ -127,6 +127,11 @@ test("the target of a seek is shown until the engine is near it, or five seconds
   engine.position = 28_000;
   await vi.advanceTimersByTimeAsync(500);
   expect(value().position).toBe(28_000);
+});
+
+test("a film that begins in the middle and doesn't play yet shows its place", async () => {
+  await load(60_000, 40_000);
+  expect(value()).toMatchObject({ position: 40_000, isPlaying: false });
 });
 
 test("back from the end it plays on", async () => {

@@ -1,61 +1,40 @@
-import { effect } from "@preact/signals";
+import { effect, type ReadonlySignal, signal } from "@preact/signals";
 import { find } from "../../services/registry.ts";
-import { resumeNativePlayer, showAppOverNativePlayer } from "./native_player_client.ts";
+import type { FullScreenPlayer } from "../players/full_screen_player.ts";
 
-/** Leads the application above the full-screen player while one of its pages or a dialog of the engine needs the viewer. */
+/**
+ * Leads the application above the full-screen player while one of its pages, sheets or a dialog of the engine needs the
+ * viewer.
+ */
 export class AppInFront {
-  readonly #isPending: () => boolean;
-  readonly #pages = find("navigator").pages;
-  readonly #openDialogs = find("engineActionService").openPageDialogs;
-  /** Key of the page that the player covers; null while it shows as a mini window, which covers none. */
-  #coveredPage: string | null;
-  /** Null until the player is open. */
-  #inFront: "app" | "player" | null = null;
+  readonly #needs = signal(0);
+  readonly #stop: () => void;
 
-  /** `isPending`: something else is about to play, and with it the player comes back by itself. */
-  constructor(coveredPage: string, isPending: () => boolean) {
-    this.#coveredPage = coveredPage;
-    this.#isPending = isPending;
-  }
-
-  /** Until the answered function is called. */
-  follow(): () => void {
-    return effect(() => {
-      if (this.#isNeeded) this.#showApp();
-      else if (!this.#isPending()) this.showPlayer();
+  /** `pageKey`: of the page that the player covers. `isPending`: what plays next brings the player back by itself. */
+  constructor(pageKey: string, player: ReadonlySignal<FullScreenPlayer | null>, isPending: ReadonlySignal<boolean>) {
+    const { pages } = find("navigator");
+    const { openPageDialogs } = find("engineActionService");
+    this.#stop = effect(() => {
+      const open = player.value;
+      if (!open?.isOpen.value || open.isMini.value) return;
+      const isCovered = pages.value.at(-1)?.key !== pageKey;
+      const isNeeded = isCovered || openPageDialogs.value > 0 || this.#needs.value > 0;
+      if (isNeeded && !open.isBehind.value) void open.showApp();
+      else if (!isNeeded && open.isBehind.value && !isPending.value) void open.comeBack();
     });
   }
 
-  /** A medium was opened, which brought the player to the front. */
-  playerCame(): void {
-    this.#inFront = "player";
-    if (this.#isNeeded) this.#showApp();
+  /** Until the action has ended. */
+  async during<T>(action: () => Promise<T>): Promise<T> {
+    this.#needs.value++;
+    try {
+      return await action();
+    } finally {
+      this.#needs.value--;
+    }
   }
 
-  setMini(isMini: boolean): void {
-    this.#coveredPage = isMini ? null : this.#frontPage;
-  }
-
-  /** Nothing else is going to play. */
-  showPlayer(): void {
-    if (this.#inFront !== "app" || this.#isNeeded) return;
-    this.#inFront = "player";
-    void resumeNativePlayer().catch(() => {});
-  }
-
-  get #frontPage(): string | null {
-    return this.#pages.value.at(-1)?.key ?? null;
-  }
-
-  get #isNeeded(): boolean {
-    const hasDialog = this.#openDialogs.value > 0;
-    const isPageOpened = this.#frontPage !== this.#coveredPage;
-    return this.#coveredPage !== null && (hasDialog || isPageOpened);
-  }
-
-  #showApp(): void {
-    if (this.#inFront !== "player") return;
-    this.#inFront = "app";
-    void showAppOverNativePlayer().catch(() => {});
+  dispose(): void {
+    this.#stop();
   }
 }

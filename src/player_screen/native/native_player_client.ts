@@ -1,3 +1,4 @@
+import { type RenewApply, renewApplyOf } from "../../content_engine/sources/source_renewal.ts";
 import { platform } from "../../platform/index.ts";
 import { channelNames } from "../../shared/channel_names.ts";
 import type { KeepClearRect } from "../../shared/channels/native_player.ts";
@@ -5,9 +6,6 @@ import { isJsonObject } from "../../shared/json/ordered_json.ts";
 import type { NativePlayerStatus, NativeTorrentStats } from "../../shared/native_player.ts";
 import { launchRequestToMap, type NativePlayerLaunchRequest } from "./launch_request.ts";
 import { decodeNativePlayerEvent, type NativePlayerEvent } from "./native_player_event.ts";
-
-/** What became of a renewed address. */
-export type RenewApply = "applied" | "unchanged" | "unsupported" | "incompatible" | "failed";
 
 const listeners = new Set<(event: NativePlayerEvent) => void>();
 let hearing: { platform: ReturnType<typeof platform>; stop: () => void } | null = null;
@@ -100,9 +98,7 @@ export function sendAdShowing(isShowing: boolean): void {
 }
 
 export async function renewNativeSource(uri: string, headers: ReadonlyMap<string, string>): Promise<RenewApply> {
-  const answer = await channel().invoke("renew", { uri, headers: Object.fromEntries(headers) });
-  if (answer === "applied" || answer === "unchanged" || answer === "unsupported") return answer;
-  return typeof answer === "string" && answer.startsWith("incompatible") ? "incompatible" : "failed";
+  return renewApplyOf(await channel().invoke("renew", { uri, headers: Object.fromEntries(headers) }));
 }
 
 function channel() {

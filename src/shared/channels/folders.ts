@@ -25,8 +25,10 @@ export type FolderCalls = {
   browse: { args: { path: string | null; show: ShownFiles }; result: FolderView };
   /** Answers the "content://" name of what was granted. */
   grant: { args: { path: string; use: GrantUse }; result: string };
-  /** Paths. */
+  /** Paths, the one that was chosen last at the end. */
   granted: { args: { use: GrantUse }; result: readonly string[] };
+  /** Where a "content://" name leads, to be shown to the user. */
+  locate: { args: { uri: string }; result: string };
   revoke: { args: { path: string; use: GrantUse }; result: null };
   open: { args: { path: string }; result: OpenedFile };
   /** Answers the path of the new file. */

@@ -19,6 +19,7 @@ import type { PreferenceCalls } from "./preferences.ts";
 import type { PushCalls, PushMessage } from "./push.ts";
 import type { RendererCalls, RendererPageCalls } from "./renderer_select.ts";
 import type { SettingCalls } from "./settings.ts";
+import type { VlcEventsName, VlcPlayerCalls, VlcPlayerEvent } from "./vlc_player.ts";
 
 export type { Caller, Handlers } from "./contract.ts";
 
@@ -45,6 +46,7 @@ export interface PageContracts {
   [channelNames.nativeUtilities]: NativeUtilityPageCalls;
   [channelNames.player]: PlayerPageCalls;
   [channelNames.rendererSelect]: RendererPageCalls;
+  [channelNames.vlcPlayer]: VlcPlayerCalls;
 }
 
 /** What the application answers when the platform calls it. */
@@ -64,6 +66,7 @@ export interface PlatformEvents {
   [channelNames.page]: { kind: "replaced" };
   [channelNames.push]: PushMessage;
   [videoEvents: VideoEventsName]: KeyedPlayerEvent;
+  [vlcEvents: VlcEventsName]: VlcPlayerEvent;
 }
 
 /** The page's end of the connection. */

@@ -161,7 +161,8 @@ export type DownloadDocumentCalls = {
   /** Answers what became free. */
   deleteSafTorrentDownload: { args: DownloadFolder; result: number };
   getSafManagedDownloadSize: { args: { directory: string }; result: number };
-  clearSafManagedDownloads: { args: { directory: string }; result: number };
+  /** `keep`: names of folders that are still written to. */
+  clearSafManagedDownloads: { args: { directory: string; keep?: readonly string[] }; result: number };
 };
 
 /** The media in the folders that the user approved for the library. */

@@ -2,6 +2,7 @@
 export type PageSettings = {
   readonly tmdbImageUrl: string;
   readonly tmdbSiteUrl: string;
+  readonly translationUrl: string;
   readonly videoSiteUrl: string;
   readonly videoPictureUrl: string;
   readonly filmaffinityUrl: string;

@@ -1,3 +1,6 @@
+/** A function takes no more arguments at once than fit on the stack. */
+const callLength = 8192;
+
 /** UTF-16 with a mark, UTF-8, else every byte as the character of the same code. */
 export function decodeSubtitleBytes(bytes: Uint8Array): string {
   const [first, second] = bytes;
@@ -6,7 +9,11 @@ export function decodeSubtitleBytes(bytes: Uint8Array): string {
   try {
     return new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(bytes);
   } catch {
-    return Array.from(bytes, (byte) => String.fromCharCode(byte)).join("");
+    const parts: string[] = [];
+    for (let at = 0; at < bytes.length; at += callLength) {
+      parts.push(String.fromCharCode(...bytes.subarray(at, at + callLength)));
+    }
+    return parts.join("");
   }
 }
 

@@ -1,6 +1,7 @@
 import { convertAssToSrt } from "./convert_ass.ts";
 import { convertMicroDvdToSrt, microDvdLine } from "./convert_micro_dvd.ts";
 import { splitSubtitleLines } from "./subtitle_text.ts";
+import { readTimingLine } from "./subtitle_times.ts";
 
 /** Times in milliseconds. */
 export interface TarvixSubtitle {
@@ -14,14 +15,10 @@ export interface TarvixSubtitle {
 
 export type TarvixSubtitleFormat = "srtOrVtt" | "ass" | "microDvd";
 
-const timingLine = /^(\d{1,2}:)?\d{1,2}:\d{2}[,.]\d{1,3}\s*-->\s*(\d{1,2}:)?\d{1,2}:\d{2}[,.]\d{1,3}/;
 const assHeader = /^\[(Script Info|V4\+? Styles|Events)\]/i;
 
 export function detectSubtitleFormat(text: string): TarvixSubtitleFormat {
-  const first = splitSubtitleLines(text)
-    .map((line) => line.trim())
-    .find(Boolean);
-  if (first === undefined) return "srtOrVtt";
+  const first = /\S.*/.exec(text.replace(/^\uFEFF/, ""))?.[0].trimEnd() ?? "";
   if (assHeader.test(first) || first.startsWith("Dialogue:")) return "ass";
   return microDvdLine.test(first) ? "microDvd" : "srtOrVtt";
 }
@@ -30,35 +27,39 @@ export function detectSubtitleFormat(text: string): TarvixSubtitleFormat {
 export function parseSubtitles(text: string): TarvixSubtitle[] {
   const format = detectSubtitleFormat(text);
   const timed = format === "ass" ? convertAssToSrt(text) : format === "microDvd" ? convertMicroDvdToSrt(text) : text;
-  return splitSubtitleLines(timed.replace("\uFEFF", ""))
-    .join("\n")
-    .split(/\n[ \t]*\n+/)
-    .map((block) => block.trim())
-    .filter((block) => block !== "" && !/^(NOTE|STYLE|REGION)/.test(block))
-    .map(parseSubtitleBlock)
-    .filter((cue) => cue !== null);
+  const lines = splitSubtitleLines(timed.replace("\uFEFF", ""));
+  const cues: TarvixSubtitle[] = [];
+  for (let at = 0; at < lines.length; at++) {
+    const from = at;
+    while (at < lines.length && !isSeparator(lines[at]!)) at++;
+    const cue = at - from < 2 ? null : parseSubtitleBlock(lines, from, at);
+    if (cue) cues.push(cue);
+  }
+  return cues;
 }
 
-/** Null when the block has no times, or no text after them. */
-export function parseSubtitleBlock(block: string): TarvixSubtitle | null {
-  const lines = splitSubtitleLines(block).filter((line) => line.trim() !== "");
-  const at = lines.findIndex((line) => timingLine.test(line.trim()));
-  if (at < 0 || at === lines.length - 1) return null;
-  const [start, end] = lines[at]!.split("-->");
-  const name = lines[0]!.trim();
-  return {
-    index: at === 0 || name.startsWith("WEBVTT") ? -1 : /^[+-]?\d+$/.test(name) ? Number(name) : null,
-    start: parseSubtitleTime(start!),
-    end: parseSubtitleTime(end!),
-    texts: lines.slice(at + 1),
-  };
+/** Null when there are no times from `from` to `end`, or no text after them. */
+function parseSubtitleBlock(lines: readonly string[], from: number, end: number): TarvixSubtitle | null {
+  const name = lines[from]!;
+  if (/^\s*(NOTE|STYLE|REGION)/.test(name)) return null;
+  for (let at = from; at < end - 1; at++) {
+    const times = readTimingLine(lines[at]!);
+    if (!times) continue;
+    const texts = lines.slice(at + 1, end).filter((line) => !isBlank(line));
+    if (texts.length === 0) return null;
+    const index = at === from || name.startsWith("WEBVTT") ? -1 : /^\s*[+-]?\d+\s*$/.test(name) ? Number(name) : null;
+    return { index, start: times.start, end: times.end, texts };
+  }
+  return null;
 }
 
-/** Milliseconds; 0 for what is no time. What follows the time, such as the place of the cue, is passed over. */
-export function parseSubtitleTime(text: string): number {
-  const [, hours = "0", minutes, seconds, fraction] =
-    /^(?:(\d+):)?(\d+):(\d+)[,.](\d+)$/.exec(text.trim().split(/\s/)[0]!) ?? [];
-  if (!minutes || !seconds || !fraction) return 0;
-  const milliseconds = Number(fraction.padEnd(3, "0").slice(0, 3));
-  return ((Number(hours) * 60 + Number(minutes)) * 60 + Number(seconds)) * 1000 + milliseconds;
+/** An empty line, or one of spaces and tabs. */
+function isSeparator(line: string): boolean {
+  return line === "" || (line.charCodeAt(0) <= 32 && /^[ \t]*$/.test(line));
+}
+
+function isBlank(line: string): boolean {
+  // Letters of most languages, and marks such as "<" and "-", need no closer look
+  const first = line.charCodeAt(0);
+  return (first <= 32 || first === 0xa0 || first >= 0x1680) && line.trim() === "";
 }

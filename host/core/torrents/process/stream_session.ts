@@ -2,6 +2,7 @@ import { mkdir, writeFile } from "node:fs/promises";
 import { basename, extname, join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { errorText } from "../../../../src/shared/log.ts";
+import { largestSubtitle } from "../../../../src/shared/subtitles/files/subtitle_file_names.ts";
 import type { TorrentAnswers, TorrentRequests } from "../messages.ts";
 import { keepWhole, ReportedFailure } from "./keep_whole.ts";
 import { PieceFolder } from "./piece_folder.ts";
@@ -25,7 +26,6 @@ export interface SessionTools {
 const statisticsMs = 1000;
 const bufferCheckMs = 50;
 const journalMs = 10_000;
-const largestSubtitle = 10 * 1024 * 1024;
 
 /** One file of a torrent that plays while it arrives. */
 export class StreamSession {

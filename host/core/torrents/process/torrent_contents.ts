@@ -1,6 +1,7 @@
 import { posix } from "node:path";
+import { isSubtitleFileName } from "../../../../src/shared/subtitles/files/subtitle_file_names.ts";
 import { partsOfOutsideName } from "../../../channels/allowed_paths.ts";
-import { incompleteName, isSubtitleName, mediaTypeOf } from "../../../channels/folders/media_names.ts";
+import { incompleteName, mediaTypeOf } from "../../../channels/folders/media_names.ts";
 import type { ParsedTorrent } from "./library.ts";
 
 export interface TorrentFile {
@@ -57,7 +58,7 @@ export function readContents(torrent: ParsedTorrent): TorrentContents {
         length: file.length,
         offset: file.offset,
         isVideo: mediaTypeOf(path)?.kind === "video",
-        isSubtitle: isSubtitleName(path) && !/\.txt$/i.test(path),
+        isSubtitle: isSubtitleFileName(path) && !/\.txt$/i.test(path),
       };
     }),
   };

@@ -1,9 +1,9 @@
 import type shaka from "shaka-player/dist/shaka-player.compiled-es2021.js";
+import type { CueSource } from "../../../shared/subtitles/cue_source.ts";
 import { elementLoaded } from "../element_loaded.ts";
 import { isRefusal, MediaError, Superseded } from "../media_error.ts";
 import type { AudioChoice, Medium, Quality, QualityLimit, SubtitleChoice } from "../medium.ts";
 import type { OnBroken, Presentation, StreamControls } from "../presentation.ts";
-import type { CueSource } from "../subtitles/cue_source.ts";
 import { readClearKeys } from "./clear_keys.ts";
 import { relayRequests, type StreamRequests } from "./relayed_requests.ts";
 import { errorOfStream } from "./stream_error.ts";
@@ -112,11 +112,12 @@ export class StreamPresentation implements Presentation, StreamControls {
     const [maxWidth, maxHeight, maxBandwidth] = [width, height, bitrate].map(
       (limit) => limit || Number.POSITIVE_INFINITY,
     );
-    player.configure({ abr: { restrictions: { maxWidth, maxHeight, maxBandwidth } } });
     const allowed = (track: shaka.extern.Track) =>
       (track.width ?? 0) <= maxWidth! && (track.height ?? 0) <= maxHeight! && track.bandwidth <= maxBandwidth!;
     const tracks = this.#renditions();
     const playing = tracks.find(({ active }) => active);
+    // From here on another rendition may count as the one that plays, though the buffer holds the one before
+    player.configure({ abr: { restrictions: { maxWidth, maxHeight, maxBandwidth } } });
     const best = tracks.filter(allowed).sort((a, b) => b.bandwidth - a.bandwidth)[0];
     // What is buffered is too good: without this it would be a minute until the limit shows
     if (playing && best && !allowed(playing)) this.#select(best, KEPT_SECONDS);

@@ -1,6 +1,6 @@
 import type shaka from "shaka-player/dist/shaka-player.compiled-es2021.js";
 import type { SubtitleCue } from "../../../shared/media_service/index.ts";
-import type { CueSource } from "../subtitles/cue_source.ts";
+import type { CueSource } from "../../../shared/subtitles/cue_source.ts";
 
 /** Takes the cues of the chosen text track instead of drawing them. */
 export class TextCues implements shaka.extern.TextDisplayer, CueSource {

@@ -1,4 +1,4 @@
-import { languageName } from "../../../player/controls/language_names.ts";
+import { trackNames } from "../../../player/controls/language_names.ts";
 import { Choices } from "../../../player/controls/panels/choices.tsx";
 import { type VideoScale, videoScales } from "../../../shared/video_scale.ts";
 import { pick } from "../../../ui_kit/index.ts";
@@ -71,10 +71,10 @@ export function AudioPanel() {
   const tracks = player.playback.audioTracks.value;
   if (tracks.length === 0) return <p class="panel__note">{pick("No hay más pistas", "There are no other tracks")}</p>;
   const choices = tracks.map(({ index, label, language, selected }) => {
-    const name = languageName(language);
+    const { name, detail } = trackNames(label, language);
     return {
-      label: name ?? label ?? `${pick("Pista", "Track")} ${index + 1}`,
-      detail: name && label && label.toLowerCase() !== name.toLowerCase() ? label : null,
+      label: name ?? detail ?? `${pick("Pista", "Track")} ${index + 1}`,
+      detail: name && detail?.toLowerCase() !== name.toLowerCase() ? detail : null,
       isChosen: selected,
       choose: () => player.chooseAudio(index),
     };

@@ -1,15 +1,8 @@
 import { IconButton } from "../../../player/controls/icon_button.tsx";
 import { Choices } from "../../../player/controls/panels/choices.tsx";
-import { cssColor } from "../../../player/controls/subtitles/css_color.ts";
+import { formatSubtitleDelay, SubtitleColors } from "../../../player/controls/panels/subtitle_look.tsx";
 import { AddIcon, pick, RemoveIcon, TranslateIcon, TuneIcon } from "../../../ui_kit/index.ts";
 import { usePlayer } from "../player_context.ts";
-
-const colors = [
-  { argb: 0xffffffff, name: () => pick("Blanco", "White") },
-  { argb: 0xffffeb3b, name: () => pick("Amarillo", "Yellow") },
-  { argb: 0xff00bcd4, name: () => pick("Cian", "Cyan") },
-  { argb: 0xff69f0ae, name: () => pick("Verde claro", "Light green") },
-];
 
 export function SubtitlesPanel() {
   const player = usePlayer();
@@ -60,23 +53,11 @@ export function SubtitleStylePanel() {
       />
       <div class="subtitle-style__row">
         <span>Color</span>
-        <div class="subtitle-style__colors">
-          {colors.map(({ argb, name }) => (
-            <button
-              key={argb}
-              type="button"
-              class="swatch"
-              aria-label={name()}
-              aria-pressed={argb === color}
-              style={{ "--swatch": cssColor(argb) }}
-              onClick={() => player.setSubtitleStyle({ color: argb })}
-            />
-          ))}
-        </div>
+        <SubtitleColors color={color} choose={(next) => player.setSubtitleStyle({ color: next })} />
       </div>
       <Stepper
         label={pick("Sincronización", "Synchronization")}
-        value={`${delay > 0 ? "+" : delay < 0 ? "−" : ""}${(Math.abs(delay) / 1000).toFixed(2)} s`}
+        value={formatSubtitleDelay(delay)}
         step={(by) => player.subtitles.setDelay(delay + by * 250)}
       />
       <p class="panel__note">

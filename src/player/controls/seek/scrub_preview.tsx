@@ -1,7 +1,7 @@
 import { useSignal } from "@preact/signals";
 import { useEffect, useRef } from "preact/hooks";
 import type { ControlledPlayback } from "../controlled_playback.ts";
-import { timeText } from "../time_text.ts";
+import { formatDuration } from "../format_duration.ts";
 
 const pictureWidth = 320;
 
@@ -50,7 +50,7 @@ export function ScrubPreview({ playback, positionMs, share }: ScrubPreviewProps)
   return (
     <div class="scrub-preview" style={{ "--share": share }} data-picture={picture.value !== null || undefined}>
       {picture.value && <img src={picture.value} alt="" />}
-      <span>{timeText(positionMs)}</span>
+      <span>{formatDuration(positionMs)}</span>
     </div>
   );
 }

@@ -6,7 +6,6 @@ export type SkipHint = { direction: -1 | 1; seconds: number; key: number };
 const pressMs = 600;
 /** How long after the last press of a key the video goes there. */
 const settleMs = 450;
-const followMs = 250;
 
 /** Moving through the film: by finger, by mouse, by key, by double tap. */
 export class Scrubber {
@@ -17,8 +16,13 @@ export class Scrubber {
   #lastPress = 0;
   #settleTimer = 0;
   #hintTimer = 0;
-  #followed = 0;
+  #isDragged = false;
+  /** Playback goes on once the last seek of a drag has arrived. */
   #resumes = false;
+  /** Where the picture was sent during a drag. */
+  #followedTo: number | null = null;
+  #seeks = 0;
+  #isSeeking = false;
 
   /** Where the viewer points to; null while nobody does. */
   readonly target: ReadonlySignal<number | null> = this.#target;
@@ -36,23 +40,26 @@ export class Scrubber {
   begin(): void {
     if (!this.canSeek) return;
     clearTimeout(this.#settleTimer);
-    this.#resumes = this.#playback.isPlaying.value;
-    if (this.#resumes) this.#playback.pause();
+    this.#isDragged = true;
+    if (!this.#playback.isPlaying.value) return;
+    this.#resumes = true;
+    this.#playback.pause();
   }
 
   /** The picture follows, as fast as the medium allows. */
   dragTo(positionMs: number): void {
     if (!this.canSeek) return;
-    this.#target.value = this.#limited(positionMs);
-    if (this.#playback.isSeeking || performance.now() - this.#followed < followMs) return;
-    this.#followed = performance.now();
-    this.#playback.seek(this.#target.value);
+    const target = this.#limited(positionMs);
+    this.#target.value = target;
+    if (!this.#playback.canFollow) return;
+    this.#followedTo = target;
+    void this.#seek(target);
   }
 
   end(): void {
+    this.#isDragged = false;
     this.#arrive();
-    if (this.#resumes) void this.#playback.play();
-    this.#resumes = false;
+    this.#resume();
   }
 
   /** An arrow key, pressed or held: the longer, the further each step goes. */
@@ -72,7 +79,7 @@ export class Scrubber {
   /** At once; several jumps that way in a row are shown as one. */
   skip(seconds: number): void {
     if (!this.canSeek) return;
-    this.#playback.seek(this.#playback.positionMs.value + seconds * 1000);
+    void this.#seek(this.#limited(this.#playback.positionMs.value + seconds * 1000));
     const direction = seconds < 0 ? -1 : 1;
     const before = this.#hint.value;
     const sum = (before?.direction === direction ? before.seconds : 0) + Math.abs(seconds);
@@ -97,9 +104,25 @@ export class Scrubber {
   #arrive(): void {
     clearTimeout(this.#settleTimer);
     const target = this.#target.value;
-    if (target !== null) this.#playback.seek(target);
+    if (target !== null && target !== this.#followedTo) void this.#seek(target);
+    this.#followedTo = null;
     this.#target.value = null;
     this.#presses = 0;
+  }
+
+  async #seek(positionMs: number): Promise<void> {
+    const seek = ++this.#seeks;
+    this.#isSeeking = true;
+    await this.#playback.seek(positionMs);
+    if (seek !== this.#seeks) return;
+    this.#isSeeking = false;
+    this.#resume();
+  }
+
+  #resume(): void {
+    if (!this.#resumes || this.#isDragged || this.#isSeeking) return;
+    this.#resumes = false;
+    this.#playback.play();
   }
 
   #limited(positionMs: number): number {
