@@ -13,6 +13,8 @@ const shortQueueSeconds = 1 / 3;
 const smallestQueue = 16;
 /** 16 MB on their way. The library searches the whole queue for each block that comes. */
 const longestQueue = 1024;
+/** Peers can be faster than the disk. */
+const mostUnwrittenBytes = 32 * 1024 * 1024;
 const queueCheckMs = 250;
 
 /** What each peer said that it takes at once, by its greeting. */
@@ -21,12 +23,14 @@ const ownLimits = new WeakMap<object, number | undefined>();
 /** Which pieces are asked for, and how many at a time, for all who use one torrent. */
 export class Fetching {
   readonly #torrent: LibraryTorrent;
+  readonly #store: { readonly unwrittenBytes: number };
   readonly #wants = new Map<object, readonly Want[]>();
   readonly #timer: NodeJS.Timeout;
   #hurried = 0;
 
-  constructor(torrent: LibraryTorrent) {
+  constructor(torrent: LibraryTorrent, store: { readonly unwrittenBytes: number }) {
     this.#torrent = torrent;
+    this.#store = store;
     this.#timer = setInterval(() => this.#fitQueues(), queueCheckMs);
   }
 
@@ -69,13 +73,16 @@ export class Fetching {
   /** The library asks for what a peer sends in a second, or for as much as the peer says that it takes. */
   #fitQueues(): void {
     if (this.#torrent.destroyed) return;
+    const isBehind = this.#store.unwrittenBytes > mostUnwrittenBytes;
     for (const wire of this.#torrent.wires) {
       const handshake = wire.peerExtendedHandshake;
       if (!handshake) continue;
       if (!ownLimits.has(handshake)) ownLimits.set(handshake, handshake.reqq);
       const own = Math.min(ownLimits.get(handshake) || longestQueue, longestQueue);
       const short = Math.max(smallestQueue, Math.ceil((wire.downloadSpeed() * shortQueueSeconds) / blockBytes));
-      handshake.reqq = this.#hurried > 0 ? Math.min(own, short) : own;
+      // One request always stays open: its answer makes the library ask for more.
+      if (isBehind) handshake.reqq = 1;
+      else handshake.reqq = this.#hurried > 0 ? Math.min(own, short) : own;
     }
   }
 }

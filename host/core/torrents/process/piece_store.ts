@@ -27,6 +27,12 @@ export class PieceStore implements ChunkStore {
   /** A piece that nobody could keep is not there, whatever the library believes. */
   onLost: (index: number) => void = () => {};
   #contents: TorrentContents | null = null;
+  #unwrittenBytes = 0;
+
+  /** What came and isn't on the disk yet. */
+  get unwrittenBytes(): number {
+    return this.#unwrittenBytes;
+  }
 
   set contents(contents: TorrentContents) {
     this.#contents = contents;
@@ -101,7 +107,9 @@ export class PieceStore implements ChunkStore {
 
   put(index: number, bytes: Uint8Array, done: (error: Error | null) => void): void {
     // An error here would end the torrent for all who use it.
+    this.#unwrittenBytes += bytes.length;
     this.write(index, bytes).then(() => {
+      this.#unwrittenBytes -= bytes.length;
       done(null);
       if (!this.has(index)) this.onLost(index);
     });

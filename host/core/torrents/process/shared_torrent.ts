@@ -33,7 +33,7 @@ export class SharedTorrent {
   constructor(add: (store: PieceStore) => LibraryTorrent) {
     const torrent = add(this.store);
     this.#torrent = torrent;
-    this.fetching = new Fetching(torrent);
+    this.fetching = new Fetching(torrent, this.store);
     this.#contents.promise.catch(() => {});
     const fail = (error: unknown) => {
       const reason = error instanceof Error ? error : new Error("The torrent is damaged.");
