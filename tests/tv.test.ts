@@ -1,3 +1,5 @@
+import { rm, writeFile } from "node:fs/promises";
+import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { startApp } from "./harness.ts";
@@ -112,6 +114,10 @@ test("what fails, is asked for or changes its language has the focus as soon as 
   await press(page, "ArrowDown", /^semilla-/);
   const title = await focusedKey(page);
   await press(page, "Enter", "play");
+  // There is no room for the film
+  const cache = join(app.dataDir, "cache", "tarvix_torrents_v3");
+  await rm(cache, { recursive: true, force: true });
+  await writeFile(cache, "");
   await page.keyboard.press("Enter");
   const retry = page.locator(".player-page :focus", { hasText: "Reintentar" });
   for (let presses = 0; presses < 3; presses++) {
