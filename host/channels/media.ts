@@ -24,6 +24,10 @@ export function attachMediaChannel(
   const release = (owner: string) => media.releaseOwner(page + owner);
 
   const handlers: MediaHandlers = {
+    async expect() {
+      media.expect();
+      return null;
+    },
     async register({ owner, source, isMedium }) {
       const found = source.kind === "file" ? await withRealPath(source, resolvePath) : source;
       owners.add(owner);

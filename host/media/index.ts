@@ -8,16 +8,17 @@ import type {
   RenewalOutcome,
   SourceDescription,
 } from "../../src/shared/media_service/index.ts";
-import { byteReaderFor } from "./byte_reader.ts";
+import { byteReaderFor, totalLength } from "./byte_reader.ts";
+import { SpareProcess } from "./converter/spare_process.ts";
 import { MediaFault } from "./media_fault.ts";
 import type { MediaInfo, SubtitleCues } from "./media_info.ts";
 import { describePlainMp4 } from "./mp4/describe_mp4.ts";
 import { playsDirectly, treatmentsFor } from "./playback/browser_support.ts";
 import { CLASSIFIED_BYTES, classify } from "./playback/classify.ts";
-import { serveConversionFile } from "./playback/conversion_files.ts";
+import { serveFilmStream } from "./playback/film_stream.ts";
 import { Playback } from "./playback/playback.ts";
 import { askOrigin, OriginConnections, type OriginLimits } from "./relay/origin_request.ts";
-import { answerFault, Relay, totalLength } from "./relay/relay.ts";
+import { answerFault, Relay } from "./relay/relay.ts";
 import { type RegisteredSource, SourceRegistry } from "./source_registry.ts";
 
 export { MediaFault } from "./media_fault.ts";
@@ -50,6 +51,7 @@ export class MediaService {
   readonly #connections = new OriginConnections();
   readonly #relay: Relay;
   readonly #playbacks = new Map<string, Playback>();
+  readonly #spare = new SpareProcess();
   readonly #statusListeners = new Map<string, Set<(status: number) => void>>();
   /** Where the converting processes read their media from. */
   #loopback: Promise<http.Server> | null = null;
@@ -67,6 +69,11 @@ export class MediaService {
     });
   }
 
+  /** Something will soon be played: it will start sooner. */
+  expect(): void {
+    this.#spare.prepare();
+  }
+
   /** For a source that belongs to no playback: it stays until the service closes. */
   register(source: SourceDescription): Registration {
     return this.registerFor("", source);
@@ -81,7 +88,8 @@ export class MediaService {
   async releaseOwner(owner: string): Promise<void> {
     const released = this.#registry.releaseOwner(owner);
     await Promise.all(
-      released.map(async ({ token }) => {
+      released.map(async ({ token, spool }) => {
+        void spool?.close();
         this.#statusListeners.delete(token);
         const playback = this.#playbacks.get(token);
         this.#playbacks.delete(token);
@@ -153,27 +161,18 @@ export class MediaService {
     const media = await this.probe(token);
     const adaptive = media.container === "hls" || media.container === "dash";
     const prepared = { durationMs: media.durationMs, media };
-    if (adaptive || playsDirectly(media, options.canPlay)) {
+    if (adaptive || (!options.convert && playsDirectly(media, options.canPlay))) {
       await this.#playbacks.get(token)?.rest();
       const mimeType = DIRECT_TYPES[media.container] ?? (media.video.length > 0 ? "video/mp4" : "audio/mp4");
       return { mode: "direct", path: `${PREFIX}${token}/source`, mimeType, ...prepared };
     }
+    const treatments = treatmentsFor(media, options.canPlay);
     const playback = await this.#playbackOf(source);
-    const audioIndex =
-      options.audioIndex ??
-      Math.max(
-        0,
-        media.audio.findIndex((track) => track.default),
-      );
-    const plan = await playback.convert({ ...treatmentsFor(media, options.canPlay), audioIndex });
-    const startMs = options.startMs ?? 0;
-    const first = plan.boundariesMs.findLastIndex((boundary, index) => index === 0 || boundary <= startMs);
-    const track = plan.tracks.video === undefined ? (`audio${audioIndex}` as const) : "video";
-    playback.call("segment", { track, index: Math.min(first, plan.boundariesMs.length - 2) }).catch(() => {});
+    playback.treatments = treatments;
     return {
-      mode: plan.videoEncoded ? "transcode" : "remux",
-      path: `${PREFIX}${token}/hls/main.m3u8`,
-      mimeType: HLS_TYPE,
+      mode: treatments.video === "encode" ? "transcode" : "remux",
+      path: `${PREFIX}${token}/stream`,
+      mimeType: "video/mp4",
       ...prepared,
     };
   }
@@ -192,21 +191,21 @@ export class MediaService {
 
   /** Answers requests for registered sources; false for every other address. */
   async handle(request: IncomingMessage, response: ServerResponse): Promise<boolean> {
-    const path = (request.url ?? "").split("?")[0]!;
+    const [path = "", query] = (request.url ?? "").split("?");
     if (!path.startsWith(PREFIX)) return false;
-    const [token = "", area, ...rest] = path.slice(PREFIX.length).split("/");
+    const [token = "", area] = path.slice(PREFIX.length).split("/");
     const source = this.#registry.find(token);
     try {
       if (source === undefined) throw new MediaFault("http_404");
       if (area === "source") await this.#relay.serve(source, request, response);
-      else if (area === "hls") {
-        const playback = this.#playbacks.get(token);
-        if (playback === undefined) throw new MediaFault("http_404");
-        await serveConversionFile(playback, rest.join("/"), response);
+      else if (area === "stream") {
+        await serveFilmStream(await this.#playbackOf(source), new URLSearchParams(query), response);
       } else throw new MediaFault("http_404");
     } catch (error) {
       const fault = error instanceof MediaFault ? error : new MediaFault("converter");
       if (!(error instanceof MediaFault)) this.#options.log(`media: ${String(error)}`);
+      // A stream that breaks off can't say why
+      if (source !== undefined && area === "stream" && fault.code !== "released") source.fault ??= fault;
       answerFault(response, fault);
     }
     return true;
@@ -220,6 +219,7 @@ export class MediaService {
   async close(): Promise<void> {
     await Promise.all(this.#registry.owners().map((owner) => this.releaseOwner(owner)));
     this.#connections.close();
+    await this.#spare.close();
     const server = await this.#loopback;
     this.#loopback = null;
     server?.closeAllConnections();
@@ -236,7 +236,8 @@ export class MediaService {
     const address = await this.#loopbackAddress(source);
     // The owner may have gone while the loopback server started
     this.#find(source.token);
-    const playback = this.#playbacks.get(source.token) ?? new Playback(source, address, this.#options.log);
+    const playback =
+      this.#playbacks.get(source.token) ?? new Playback(source, address, this.#options.log, () => this.#spare.take());
     this.#playbacks.set(source.token, playback);
     return playback;
   }

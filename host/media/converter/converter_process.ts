@@ -6,7 +6,7 @@ import type { ConverterCalls, ConverterReply } from "./messages.ts";
 type Pending = { resolve(result: never): void; reject(error: Error): void; limit: NodeJS.Timeout };
 
 const PROGRAM = fileURLToPath(new URL("./main.ts", import.meta.url));
-const PASSED_ON = ["PATH", "SystemRoot", "TEMP", "TMPDIR"];
+const PASSED_ON = ["NODE_COMPILE_CACHE", "PATH", "SystemRoot", "TEMP", "TMPDIR"];
 
 /** The process ended while something was asked of it. */
 export class ConverterDied extends MediaFault {

@@ -1,3 +1,4 @@
+import { setImmediate } from "node:timers/promises";
 import {
   AV_NOPTS_VALUE,
   AVDISCARD_ALL,
@@ -19,11 +20,20 @@ const SELF_CONTAINED = [
   "dts,dtshd,truehd,flac,ape,wv,tta,rm,ivf,h264,hevc,m4v,nut,dv,mxf",
 ].join(",");
 
+/** Other calls may come while a medium is read. */
+const LONGEST_TURN_MS = 5;
+
+export type Clock = (timestamp: bigint) => number | null;
+
 /** An opened medium, read packet by packet. Times are milliseconds from the start of the medium. */
 export class MediaInput {
   readonly context: FormatContext;
   readonly #packet = new Packet();
   #closed = false;
+  /** When others last had their turn. */
+  #pausedAt = 0;
+  /** How many packets without a time there were. */
+  #untimed = 0;
   readonly startMs: number;
 
   private constructor(context: FormatContext) {
@@ -56,6 +66,10 @@ export class MediaInput {
     return this.context.streams;
   }
 
+  get format(): string {
+    return this.context.iformat?.name ?? "";
+  }
+
   /** 0 when unknown. */
   get durationMs(): number {
     const whole = Math.max(0, Math.round(Number(this.context.duration) / 1000));
@@ -70,9 +84,14 @@ export class MediaInput {
 
   /** Milliseconds from the start of the medium, with their fraction; null for a packet without a time. */
   timeOf(timestamp: bigint, stream: Stream): number | null {
-    if (timestamp === AV_NOPTS_VALUE) return null;
+    return this.clockOf(stream)(timestamp);
+  }
+
+  /** The same for one stream. It outlasts the input. */
+  clockOf(stream: Stream): Clock {
     const { num, den } = stream.timeBase;
-    return (Number(timestamp) * num * 1000) / den - this.startMs;
+    const { startMs } = this;
+    return (timestamp) => (timestamp === AV_NOPTS_VALUE ? null : (Number(timestamp) * num * 1000) / den - startMs);
   }
 
   /** Reads only these streams from now on; containers with an index then skip the rest. */
@@ -89,14 +108,32 @@ export class MediaInput {
     if (result < 0) throw new MediaFault("damaged", `seek: ${FFmpegError.strerror(result)}`);
   }
 
-  /** The next packet, valid until the next call; null at the end. */
+  /**
+   * The next packet, valid until the next call; null at the end. Most are there already, so that handing each to another
+   * thread and back would take longer than reading them.
+   */
   async read(): Promise<Packet | null> {
+    if (performance.now() - this.#pausedAt > LONGEST_TURN_MS) {
+      await setImmediate();
+      this.#pausedAt = performance.now();
+    }
     this.#packet.unref();
-    const result = await this.context.readFrame(this.#packet);
-    if (result >= 0) return this.#packet;
+    const result = this.context.readFrameSync(this.#packet);
+    if (result >= 0) {
+      this.#giveTime(this.#packet);
+      return this.#packet;
+    }
     // Some readers take a broken connection for the end
     if (result === AVERROR_EOF) return null;
     throw new MediaFault("damaged", FFmpegError.strerror(result));
+  }
+
+  /** Bare streams tell no times: one picture follows the other. */
+  #giveTime(packet: Packet): void {
+    if (packet.dts !== AV_NOPTS_VALUE || packet.pts !== AV_NOPTS_VALUE) return;
+    const { timeBase, avgFrameRate } = this.streams[packet.streamIndex]!;
+    const units = (timeBase.den * avgFrameRate.den) / (timeBase.num * avgFrameRate.num);
+    if (Number.isFinite(units)) packet.dts = BigInt(Math.round(this.#untimed++ * units));
   }
 
   async close(): Promise<void> {

@@ -1,9 +1,11 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import type { Readable } from "node:stream";
+import { totalLength } from "../byte_reader.ts";
 import { MediaFault } from "../media_fault.ts";
 import type { RegisteredSource } from "../source_registry.ts";
-import { readFileRange } from "./file_body.ts";
-import { askOrigin, type OriginConnections, type OriginLimits } from "./origin_request.ts";
+import { answerRange, type FileAnswer, readFileRange } from "./file_body.ts";
+import { askOrigin, type OriginConnections, type OriginLimits, type OriginRequest } from "./origin_request.ts";
+import { Spool } from "./spool.ts";
 
 export type RelayOptions = {
   allowFile(path: string): boolean | Promise<boolean>;
@@ -59,6 +61,10 @@ export class Relay {
       throw error;
     }
     source.fault = null;
+    await this.#sendPart(source, answer, response);
+  }
+
+  async #sendPart(source: RegisteredSource, answer: FileAnswer, response: ServerResponse): Promise<void> {
     response.writeHead(answer.status, { ...HARMLESS, ...answer.headers });
     if (answer.body === null) response.end();
     else await this.#pump(source, answer.body, response, Number(answer.headers["content-length"]));
@@ -70,21 +76,20 @@ export class Relay {
     response: ServerResponse,
     method: "GET" | "HEAD" | "POST",
   ): Promise<void> {
+    const { range } = request.headers;
+    if (source.spool !== null) return this.#serveSpool(source, source.spool, range, method, response);
     const gone = new AbortController();
-    response.once("close", () => gone.abort());
+    const leave = () => gone.abort();
+    response.once("close", leave);
     const requestHeaders: Record<string, string> = {};
     for (const name of ["range", "if-range", "content-type"] as const) {
       const value = request.headers[name];
       if (typeof value === "string") requestHeaders[name] = value;
     }
-    const { response: answer, finalAddress } = await askOrigin({
-      url: source.url,
+    const { response: answer, finalAddress } = await this.#ask(source, {
       method,
-      headers: source.headers ?? {},
       requestHeaders,
       signal: gone.signal,
-      limits: this.#options.limits,
-      connections: this.#options.connections,
       ...(method === "POST" ? { body: request } : {}),
     });
     const status = answer.statusCode ?? 502;
@@ -100,6 +105,14 @@ export class Relay {
     }
     source.fault = status >= 400 && status !== 416 ? new MediaFault(`http_${status}`) : null;
     this.#options.onStatus(source, status);
+    const wholeLength = Number(answer.headers["content-length"] ?? 0);
+    if (range !== undefined && status === 200 && source.pinned && wholeLength > 0) {
+      const spool = source.spool ?? (await this.#spool(source, answer, wholeLength));
+      if (spool !== null) {
+        response.off("close", leave);
+        return this.#serveSpool(source, spool, range, method, response);
+      }
+    }
     const headers: Record<string, string> = { ...HARMLESS, "x-final-address": finalAddress };
     for (const name of PASSED_ON) {
       const value = answer.headers[name];
@@ -108,6 +121,34 @@ export class Relay {
     response.writeHead(status, headers);
     const length = answer.headers["content-length"];
     await this.#pump(source, answer, response, method === "HEAD" || length === undefined ? null : Number(length));
+  }
+
+  #ask(source: RegisteredSource, request: Pick<OriginRequest, "method" | "requestHeaders" | "signal" | "body">) {
+    const { limits, connections } = this.#options;
+    return askOrigin({ url: source.url, headers: source.headers ?? {}, limits, connections, ...request });
+  }
+
+  async #spool(source: RegisteredSource, body: IncomingMessage, length: number): Promise<Spool | null> {
+    const type = body.headers["content-type"] ?? "application/octet-stream";
+    const spool = await Spool.begin(body, { length, type }, async () => {
+      const { response } = await this.#ask(source, { method: "GET", requestHeaders: {} });
+      if (response.statusCode === 200 && Number(response.headers["content-length"]) === length) return response;
+      response.destroy();
+      throw new MediaFault(response.statusCode === 200 ? "changed" : `http_${response.statusCode ?? 502}`);
+    });
+    source.spool = spool;
+    return spool;
+  }
+
+  #serveSpool(
+    source: RegisteredSource,
+    spool: Spool,
+    range: string | undefined,
+    method: string,
+    response: ServerResponse,
+  ): Promise<void> {
+    const answer = answerRange(spool.length, spool.type, range, method, (start, end) => spool.read(start, end));
+    return this.#sendPart(source, answer, response);
   }
 
   /** Pieces of two different files would make one broken medium. */
@@ -157,10 +198,4 @@ export function answerFault(response: ServerResponse, fault: MediaFault): void {
   const refused = /^http_(\d+)$/.exec(fault.code);
   const status = refused ? Number(refused[1]) : fault.code === "timeout" ? 504 : 502;
   response.writeHead(status, { ...HARMLESS, "x-media-fault": fault.code, "content-length": "0" }).end();
-}
-
-/** Null when the origin sent no range or doesn't know the length. */
-export function totalLength(contentRange: string | undefined): number | null {
-  const match = /\/(\d+)$/.exec(contentRange ?? "");
-  return match === null ? null : Number(match[1]);
 }

@@ -75,7 +75,7 @@ export class SubtitleReading {
     const input = this.#own;
     const { video, audio, subtitles } = streamsOf(input);
     // An MP4 knows the place of each line; elsewhere other packets have to show how far the reading is
-    const indexed = input.context.iformat?.name?.startsWith("mov") ?? false;
+    const indexed = input.format.startsWith("mov");
     const lead = indexed ? subtitles[0]! : (video[0] ?? audio[0] ?? subtitles[0]!);
     input.keepOnly(indexed ? subtitles : [lead, ...subtitles]);
     const startMs = Math.max(0, fromMs - READ_BEFORE_MS);

@@ -76,6 +76,7 @@ class VideoElementEngine implements MediaEngine {
       (error) => this.#medium && void this.#explain(this.#medium, error),
     );
     this.#hearElement();
+    void options.service.call("expect", {}).catch(() => {});
   }
 
   async load(medium: Medium, { startMs = 0 } = {}): Promise<ReadyMedium> {
@@ -139,7 +140,10 @@ class VideoElementEngine implements MediaEngine {
   }
 
   get positionMs(): number {
-    return this.#openingAtMs ?? this.#nextSeekMs ?? Math.round(this.video.currentTime * 1000);
+    // Who has seen the end is at the end, though the browser counts what it got to the millisecond
+    const isOver = this.video.ended && Number.isFinite(this.#toldLength);
+    const seconds = isOver ? this.#toldLength : this.video.currentTime;
+    return this.#openingAtMs ?? this.#nextSeekMs ?? Math.round(seconds * 1000);
   }
 
   get wallClockMs(): number | null {
@@ -280,8 +284,9 @@ class VideoElementEngine implements MediaEngine {
 
   /** A failure in mid-play: the origin knows more about it than the browser does. */
   async #explain(medium: OpenMedium, error: MediaError): Promise<void> {
-    const explained = (await medium.fault()) ?? error;
+    const [explained, canChange] = [(await medium.fault()) ?? error, await medium.canChange(error)];
     if (this.#medium !== medium || this.#cutOff === medium) return;
+    if (canChange) return this.#reopen();
     if (explained.failure === "unreachable") return this.#waitForLine(medium, explained);
     if (!isRefusal(explained.httpStatus) || this.#waitingForRenewal !== 0) return this.#break(explained);
     this.#openingAtMs = this.positionMs;
