@@ -9,6 +9,7 @@ import type {
   SourceDescription,
 } from "../../src/shared/media_service/index.ts";
 import { byteReaderFor, totalLength } from "./byte_reader.ts";
+import type { MediaAddress } from "./converter/messages.ts";
 import { SpareProcess } from "./converter/spare_process.ts";
 import { MediaFault } from "./media_fault.ts";
 import type { MediaInfo, SubtitleCues } from "./media_info.ts";
@@ -18,6 +19,7 @@ import { CLASSIFIED_BYTES, classify } from "./playback/classify.ts";
 import { serveFilmStream } from "./playback/film_stream.ts";
 import { Playback } from "./playback/playback.ts";
 import { askOrigin, OriginConnections, type OriginLimits } from "./relay/origin_request.ts";
+import { nameForConverter, originalAddress } from "./relay/playlist_parts.ts";
 import { answerFault, Relay } from "./relay/relay.ts";
 import { type RegisteredSource, SourceRegistry } from "./source_registry.ts";
 
@@ -31,6 +33,8 @@ export type MediaServiceOptions = {
 };
 
 const PREFIX = "/media/";
+/** Names the source that a part belongs to. */
+const PLAYLIST_HEADER = "x-playlist";
 const REFUSED = new Set([401, 403, 410]);
 const HLS_TYPE = "application/vnd.apple.mpegurl";
 const DIRECT_TYPES: Record<string, string> = {
@@ -158,22 +162,31 @@ export class MediaService {
     if (source.fault !== null) await this.#playbacks.get(token)?.rest();
     source.length = null;
     source.fault = null;
-    const media = await this.probe(token);
-    const adaptive = media.container === "hls" || media.container === "dash";
-    const prepared = { durationMs: media.durationMs, media };
-    if (adaptive || (!options.convert && playsDirectly(media, options.canPlay))) {
+    source.isPlaying = false;
+    let media = await this.probe(token);
+    const isPlaylist = media.container === "hls" || media.container === "dash";
+    if (isPlaylist ? !options.convert : !options.convert && playsDirectly(media, options.canPlay)) {
       await this.#playbacks.get(token)?.rest();
       const mimeType = DIRECT_TYPES[media.container] ?? (media.video.length > 0 ? "video/mp4" : "audio/mp4");
-      return { mode: "direct", path: `${PREFIX}${token}/source`, mimeType, ...prepared };
+      return { mode: "direct", path: `${PREFIX}${token}/source`, mimeType, durationMs: media.durationMs, media };
     }
-    const treatments = treatmentsFor(media, options.canPlay);
+    if (isPlaylist && !source.isPlaylist) {
+      // What a file on this device names would be read without asking whether it may be
+      if (source.kind === "file") throw new MediaFault("unsupported");
+      source.isPlaylist = true;
+      await this.#playbacks.get(token)?.close();
+      this.#playbacks.delete(token);
+    }
     const playback = await this.#playbackOf(source);
+    if (isPlaylist) media = await playback.open();
+    const treatments = treatmentsFor(media, options.canPlay);
     playback.treatments = treatments;
     return {
       mode: treatments.video === "encode" ? "transcode" : "remux",
       path: `${PREFIX}${token}/stream`,
       mimeType: "video/mp4",
-      ...prepared,
+      durationMs: media.durationMs,
+      media,
     };
   }
 
@@ -199,6 +212,7 @@ export class MediaService {
       if (source === undefined) throw new MediaFault("http_404");
       if (area === "source") await this.#relay.serve(source, request, response);
       else if (area === "stream") {
+        source.isPlaying = true;
         await serveFilmStream(await this.#playbackOf(source), new URLSearchParams(query), response);
       } else throw new MediaFault("http_404");
     } catch (error) {
@@ -233,23 +247,43 @@ export class MediaService {
   }
 
   async #playbackOf(source: RegisteredSource): Promise<Playback> {
-    const address = await this.#loopbackAddress(source);
+    const loopback = await this.#loopbackOrigin();
     // The owner may have gone while the loopback server started
     this.#find(source.token);
+    const address: MediaAddress = source.isPlaylist
+      ? {
+          url: nameForConverter(source.url),
+          through: { proxy: loopback, header: `${PLAYLIST_HEADER}: ${source.token}` },
+        }
+      : { url: await this.#loopbackAddress(source), through: null };
     const playback =
       this.#playbacks.get(source.token) ?? new Playback(source, address, this.#options.log, () => this.#spare.take());
     this.#playbacks.set(source.token, playback);
     return playback;
   }
 
-  async #loopbackAddress(source: RegisteredSource): Promise<string> {
+  async #loopbackAddress({ token }: RegisteredSource): Promise<string> {
+    return `${await this.#loopbackOrigin()}${PREFIX}${token}/source`;
+  }
+
+  async #loopbackOrigin(): Promise<string> {
     this.#loopback ??= new Promise((resolve, reject) => {
-      const server = http.createServer((request, response) => void this.handle(request, response));
+      const server = http.createServer((request, response) => void this.#serveConverter(request, response));
       server.once("error", reject);
       server.listen(0, "127.0.0.1", () => resolve(server));
     });
     const { port } = (await this.#loopback).address() as AddressInfo;
-    return `http://127.0.0.1:${port}${PREFIX}${source.token}/source`;
+    return `http://127.0.0.1:${port}`;
+  }
+
+  async #serveConverter(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const source = this.#registry.find(String(request.headers[PLAYLIST_HEADER]));
+    if (source?.isPlaylist) {
+      return this.#relay.serveConverter(source, originalAddress(request.url!), request, response);
+    }
+    const own = this.#registry.find(request.url!.slice(PREFIX.length).split("/")[0]!);
+    if (own === undefined) answerFault(response, new MediaFault("http_404"));
+    else await this.#relay.serveConverter(own, null, request, response);
   }
 
   async #classify(source: RegisteredSource) {

@@ -20,7 +20,7 @@ beforeAll(async () => {
   // Large enough that reading its beginning doesn't reach its end
   const video = { codec: "libx264", options: { qp: 0 } } as const;
   film = await readFile(
-    await makeTestMedia({ path, seconds: SECONDS, video, audio: [{ codec: "aac", language: "eng" }] }),
+    await makeTestMedia({ path, seconds: SECONDS, size: "640x360", video, audio: [{ codec: "aac", language: "eng" }] }),
   );
 }, 120_000);
 
@@ -53,17 +53,6 @@ test.each<{ name: string; answer: Answer; code: string }>([
   await expect.poll(origin.connections).toBe(0);
 });
 
-/** All that comes of the film after its first piece. */
-async function watch(host: Awaited<ReturnType<typeof serveMedia>>, path: string) {
-  const reader = (await host.get(path)).body!.getReader();
-  const pieces = [(await reader.read()).value!];
-  const rest = (async () => {
-    for (let next = await reader.read(); !next.done; next = await reader.read()) pieces.push(next.value);
-    return Buffer.concat(pieces);
-  })();
-  return { rest };
-}
-
 test.each<{ name: string; later: () => Answer; code: string }>([
   { name: "a refusal", later: () => (_, response) => void response.writeHead(403).end(), code: "http_403" },
   { name: "an error", later: () => (_, response) => void response.writeHead(503).end(), code: "http_503" },
@@ -81,12 +70,17 @@ test.each<{ name: string; later: () => Answer; code: string }>([
     await using host = await serveMedia({ limits: LIMITS });
     const { token } = host.media.registerFor("playback", { kind: "network", url: `${origin.origin}/film.mkv` });
     const { path } = await host.media.prepare(token, { canPlay: ["avc1.640028", "mp4a.40.2"] });
-    const { rest } = await watch(host, path);
+    const reader = (await host.get(path)).body!.getReader();
+    const pieces = [(await reader.read()).value!];
     answer = later();
     for (const line of lines) line.destroy();
+    const whole = (async () => {
+      for (let next = await reader.read(); !next.done; next = await reader.read()) pieces.push(next.value);
+      return Buffer.concat(pieces);
+    })();
     await expect.poll(() => host.media.faultOf(token)?.code, { timeout: 10_000 }).toBe(code);
     answer = send(film);
-    expect((await frameTimes(await rest)).length).toBe(SECONDS * FRAMES_A_SECOND);
+    expect((await frameTimes(await whole)).length).toBe(SECONDS * FRAMES_A_SECOND);
   },
   60_000,
 );

@@ -11,6 +11,10 @@ export type RegisteredSource = SourceDescription & {
   fault: MediaFault | null;
   /** A source that is played as such, not one of the many parts of a playlist: it stays until its owner goes. */
   pinned: boolean;
+  /** The converting process has begun to make a film of it. */
+  isPlaying: boolean;
+  /** A playlist that is converted: the converting process may ask for what it names. */
+  isPlaylist: boolean;
   /** What an origin has sent that can't be asked for pieces; null for all others. */
   spool: Spool | null;
 };
@@ -37,6 +41,8 @@ export class SourceRegistry {
         length: null,
         fault: null,
         pinned: false,
+        isPlaying: false,
+        isPlaylist: false,
         spool: null,
       };
       this.#byToken.set(source.token, source);

@@ -3,10 +3,10 @@ import type { Packet, Stream } from "node-av/lib";
 import { MediaFault } from "../media_fault.ts";
 import { codecOf, streamsOf } from "./describe_tracks.ts";
 import { type HeaderTrack, VIDEO_TIMESCALE, writeFilmHeader } from "./film_header.ts";
-import { FilmReader, free } from "./film_reader.ts";
+import { FilmReader } from "./film_reader.ts";
 import { writeFragment } from "./fragment.ts";
 import type { Clock, MediaInput } from "./media_input.ts";
-import type { ConverterCalls, StreamBeginning } from "./messages.ts";
+import type { ConverterCalls, MediaAddress, StreamBeginning } from "./messages.ts";
 import { CopiedTrack } from "./outputs/copied_track.ts";
 import { ENCODED_SAMPLE_RATE, EncodedAudio } from "./outputs/encoded_audio.ts";
 import { EncodedVideo } from "./outputs/encoded_video.ts";
@@ -20,9 +20,6 @@ type Track = { index: number; clock: Clock; output: TrackOutput; timescale: numb
 /** The first part is small, so that there is a picture soon. */
 const FIRST_PART_MS = 120;
 const PART_MS = 500;
-/** How long somebody who waits for a part is left without an answer. */
-const LONGEST_WAIT_MS = 10_000;
-const NOTHING = Buffer.alloc(0);
 
 /**
  * Makes of a medium, from any place on, one stream that a browser plays. It is read as far as somebody takes it, and a
@@ -42,7 +39,7 @@ export class Conversion {
   #sentToMs = 0;
   #hasEnded = false;
 
-  constructor(address: string, input: MediaInput, subtitles: SubtitleReading) {
+  constructor(address: MediaAddress, input: MediaInput, subtitles: SubtitleReading) {
     this.#reader = new FilmReader(address, input, subtitles);
   }
 
@@ -53,11 +50,11 @@ export class Conversion {
       const header = await this.#start(request.fromMs);
       const part = await this.#part();
       const isSilent = this.#tracks.some(({ output }) => output instanceof EncodedAudio && output.isLost);
-      return { stream, mimeType: this.#mimeType, isSilent, part: Buffer.concat([header, part ?? NOTHING]) };
+      return { stream, mimeType: this.#mimeType, isSilent, part: Buffer.concat([header, part ?? Buffer.alloc(0)]) };
     });
   }
 
-  /** Empty when nothing has come yet, null at the end of the film. */
+  /** Null at the end of the film. */
   more(stream: number): Promise<Uint8Array | null> {
     return this.#inTurn(stream, () => this.#part());
   }
@@ -88,29 +85,20 @@ export class Conversion {
         mayCopySound: treatments.audio[audio.indexOf(sound!)] === "copy",
       };
     };
-    const packets = await this.#reader.to(fromMs, (input) => {
+    await this.#reader.to(fromMs, (input) => {
       const { picture, sound } = choose(input);
       return [picture, sound].filter((stream) => stream !== undefined);
     });
-    try {
-      const { picture, sound, mayCopySound } = choose(this.#reader.input);
-      const headers: HeaderTrack[] = [];
-      if (picture) headers.push(await this.#addTrack(picture, treatments.video === "copy", fromMs));
-      if (sound) headers.push(await this.#addTrack(sound, mayCopySound, fromMs));
-      const codecs = headers.map(({ parameters }) => codecOf(parameters));
-      this.#mimeType = `${picture ? "video" : "audio"}/mp4; codecs="${codecs.join(",")}"`;
-      const header = await writeFilmHeader(headers);
-      this.#hasEnded = false;
-      this.#sentToMs = fromMs;
-      this.#goalMs = fromMs + FIRST_PART_MS;
-      for (const packet of packets) await this.#push(packet);
-      return header;
-    } catch (error) {
-      if (!(error instanceof NotCopyable)) throw error;
-      return await this.#start(fromMs);
-    } finally {
-      free(packets);
-    }
+    const { picture, sound, mayCopySound } = choose(this.#reader.input);
+    const headers: HeaderTrack[] = [];
+    if (picture) headers.push(await this.#addTrack(picture, treatments.video === "copy", fromMs));
+    if (sound) headers.push(await this.#addTrack(sound, mayCopySound, fromMs));
+    const codecs = headers.map(({ parameters }) => codecOf(parameters));
+    this.#mimeType = `${picture ? "video" : "audio"}/mp4; codecs="${codecs.join(",")}"`;
+    this.#hasEnded = false;
+    this.#sentToMs = fromMs;
+    this.#goalMs = fromMs + FIRST_PART_MS;
+    return writeFilmHeader(headers);
   }
 
   async #addTrack(stream: Stream, mayCopy: boolean, fromMs: number): Promise<HeaderTrack> {
@@ -133,10 +121,8 @@ export class Conversion {
   async #part(): Promise<Uint8Array | null> {
     const stream = this.#stream;
     const lead = this.#tracks[0]!;
-    const limit = performance.now() + LONGEST_WAIT_MS;
     try {
       while (!this.#hasEnded && readyMs(lead) < this.#goalMs) {
-        if (performance.now() > limit) return NOTHING;
         await this.#readPacket();
         this.#throwIfOver(stream);
       }
@@ -156,11 +142,14 @@ export class Conversion {
   }
 
   async #readPacket(): Promise<void> {
-    const packet = await this.#reader.next();
-    if (packet === "later") return;
-    if (packet !== "end") return this.#push(packet);
-    for (const { output } of this.#tracks) await output.finish();
-    this.#hasEnded = true;
+    const next = await this.#reader.next();
+    if (next === null) {
+      for (const { output } of this.#tracks) await output.finish();
+      this.#hasEnded = true;
+      return;
+    }
+    using packet = next;
+    await this.#push(packet);
   }
 
   async #push(packet: Packet): Promise<void> {

@@ -1,7 +1,9 @@
-import { setTimeout as wait } from "node:timers/promises";
 import type { Packet, Stream } from "node-av/lib";
 import { MediaFault } from "../media_fault.ts";
-import { MediaInput } from "./media_input.ts";
+import { streamsOf } from "./describe_tracks.ts";
+import { type Clock, MediaInput } from "./media_input.ts";
+import type { MediaAddress } from "./messages.ts";
+import { PacketOrder } from "./packet_order.ts";
 import type { SubtitleObserver, SubtitleReading } from "./subtitles/subtitle_reading.ts";
 
 /** Containers round times to milliseconds, and indexes name the time of a key frame, not of its first shown picture. */
@@ -9,9 +11,13 @@ const ROUNDING_MS = 8;
 /** Decoders of sound need a little of what comes before. */
 const SOUND_BEFORE_MS = 100;
 /** These have no index and end up anywhere near a place. */
-const SEEKS_ROUGHLY = /^mpeg/;
+const SEEKS_ROUGHLY = /^(mpeg|hls|dash)/;
 const FIRST_STEP_BACK_MS = 2500;
-const RECONNECT_MS = 1000;
+/** Sound may be stored this much later than its pictures. */
+const LATEST_SOUND_MS = 3000;
+/** All sound of a segment may come after all its pictures. */
+const IN_SEGMENTS = /^(hls|dash)/;
+const LONGEST_SEGMENT_MS = 15_000;
 /** Lengths told by containers are not exact. */
 const MOST_MISSING_MS = 8000;
 /** These tell their length at their beginning, where it stays when the rest is cut off. */
@@ -20,25 +26,26 @@ const TELLS_LENGTH = /^(matroska|mov|avi|asf)/;
 /** Chooses what is read. The first stream leads: reading begins at its key frames. */
 type Choice = (input: MediaInput) => Stream[];
 
-/** Reads a medium from any place on, and goes on where it was when the line has been gone. */
+/** Reads a medium from any place on. */
 export class FilmReader {
-  readonly #address: string;
+  readonly #address: MediaAddress;
   readonly #subtitles: SubtitleReading;
   #input: MediaInput;
   #choose: Choice = () => [];
   #streams: Stream[] = [];
+  #clocks = new Map<number, Clock>();
   #observer: SubtitleObserver | null = null;
   #isAtStart = true;
   /** So much before the wanted place the search begins, since not every container has an index: what was needed last. */
   #earlierMs = 0;
-  /** The latest packet of each stream, and up to where it has been read already when the line was gone. */
-  readonly #latestMs = new Map<number, number>();
-  readonly #repeatedMs = new Map<number, number>();
-  /** It has to be opened anew, and how often that has led nowhere. */
+  #order = new PacketOrder([], 0);
+  #hasEnded = false;
+  /** The latest packet of the first stream. */
+  #reachedMs = 0;
+  /** It has to be opened anew. */
   #isBroken = false;
-  #vainAttempts = 0;
 
-  constructor(address: string, input: MediaInput, subtitles: SubtitleReading) {
+  constructor(address: MediaAddress, input: MediaInput, subtitles: SubtitleReading) {
     this.#address = address;
     this.#input = input;
     this.#subtitles = subtitles;
@@ -49,15 +56,13 @@ export class FilmReader {
     return this.#input;
   }
 
-  /** Reads to the place, and answers what there is from the last key frame on. The packets are the caller's. */
-  async to(placeMs: number, choose: Choice): Promise<Packet[]> {
+  /** Reads to the place: the next packets will be those from the last key frame on. */
+  async to(placeMs: number, choose: Choice): Promise<void> {
     this.#choose = choose;
     if (this.#isBroken) await this.#reopen();
     this.#begin(placeMs);
     try {
-      for (;;) {
-        const packets = await this.#gather(placeMs, await this.#seekBefore(placeMs));
-        if (packets !== null) return packets;
+      while (!(await this.#gather(placeMs, await this.#seekBefore(placeMs)))) {
         this.#earlierMs = Math.max(FIRST_STEP_BACK_MS, this.#earlierMs * 4);
       }
     } catch (error) {
@@ -68,8 +73,16 @@ export class FilmReader {
 
   #begin(placeMs: number): void {
     this.#streams = this.#choose(this.#input);
-    this.#latestMs.clear();
-    this.#repeatedMs.clear();
+    this.#clocks = new Map(this.#streams.map((stream) => [stream.index, this.#input.clockOf(stream)]));
+    this.#input.keepOnly([...this.#streams, ...streamsOf(this.#input).subtitles]);
+    this.#reachedMs = 0;
+    this.#hasEnded = false;
+    this.#order.clear();
+    const delayMs = IN_SEGMENTS.test(this.#input.format) ? LONGEST_SEGMENT_MS : LATEST_SOUND_MS;
+    this.#order = new PacketOrder(
+      this.#streams.map(({ index }) => index),
+      delayMs,
+    );
     this.#observer = this.#subtitles.observe(this.#input, placeMs);
   }
 
@@ -92,114 +105,82 @@ export class FilmReader {
     }
   }
 
-  /** The next packet, valid until the next call. "later": the line is gone, but may come back. */
-  async next(): Promise<Packet | "end" | "later"> {
+  /** The next packet, which is the caller's then; null at the end. */
+  async next(): Promise<Packet | null> {
     for (;;) {
+      const next = this.#order.take(this.#hasEnded);
+      if (next !== null || this.#hasEnded) return next;
       try {
-        if (this.#isBroken) await this.#goOn();
-        const packet = await this.#input.read();
-        if (packet === null) {
-          // Some containers take a lost line for the end
-          if (!this.#isCutShort()) return "end";
-          throw new MediaFault("damaged", "ends too early");
-        }
-        if (this.#pass(packet)) return packet;
+        const packet = await this.#read();
+        if (packet !== null) this.#pass(packet);
+        else if (this.#isCutShort()) throw new MediaFault("damaged", "ends too early");
+        else this.#hasEnded = true;
       } catch (error) {
         this.#isBroken = true;
-        if (this.#vainAttempts > 1) throw error;
-        return "later";
+        throw error;
       }
     }
   }
 
-  /** Null when the reading has begun after the key frame that is needed. */
-  async #gather(placeMs: number, isWholeWay: boolean): Promise<Packet[] | null> {
+  /** False when the reading has begun after the key frame that is needed. */
+  async #gather(placeMs: number, isWholeWay: boolean): Promise<boolean> {
     const lead = this.#streams[0]!.index;
-    let kept: Packet[] = [];
     let hasKey = false;
     for (;;) {
-      const packet = await this.#input.read();
-      if (packet === null) return kept;
+      const packet = await this.#read();
+      if (packet === null) return hasKey || isWholeWay;
       const timeMs = this.#timeOf(packet, "pts");
       if (timeMs === null) continue;
-      if (packet.streamIndex === lead && packet.isKeyframe) {
+      const isLead = packet.streamIndex === lead;
+      if (isLead && packet.isKeyframe) {
         const isInTime = timeMs <= placeMs + ROUNDING_MS;
         if (!isInTime && !hasKey && !isWholeWay) {
-          free(kept);
-          return null;
+          this.#order.clear();
+          return false;
         }
-        if (isInTime) {
-          const [pictures, sounds] = [true, false].map((isLead) =>
-            kept.filter(({ streamIndex }) => (streamIndex === lead) === isLead),
-          );
-          free(pictures!);
-          kept = sounds!;
-        }
+        if (isInTime) this.#order.clear(lead);
         hasKey = true;
       }
-      this.#pass(packet);
-      const isWanted = packet.streamIndex === lead ? hasKey : timeMs >= placeMs - SOUND_BEFORE_MS;
-      if (isWanted) kept.push(packet.clone()!);
-      if (packet.streamIndex === lead && hasKey && timeMs >= placeMs) return kept;
+      if (isLead ? hasKey : timeMs >= placeMs - SOUND_BEFORE_MS) this.#pass(packet);
+      if (isLead && hasKey && timeMs >= placeMs) return true;
     }
-  }
-
-  /** Opens the medium anew and goes to where the reading was. */
-  async #goOn(): Promise<void> {
-    try {
-      await this.#reopen();
-    } catch {
-      await wait(RECONNECT_MS);
-      throw new MediaFault("unreachable");
-    }
-    this.#vainAttempts++;
-    this.#streams = this.#choose(this.#input);
-    const reachedMs = Math.min(...this.#latestMs.values());
-    this.#observer = this.#subtitles.observe(this.#input, reachedMs);
-    for (const [index, timeMs] of this.#latestMs) this.#repeatedMs.set(index, timeMs);
-    const beforeMs = Math.max(0, reachedMs - FIRST_STEP_BACK_MS);
-    // What has no end can't be sought in
-    if (Number.isFinite(beforeMs)) await this.#input.seek(this.#streams[0]!, beforeMs).catch(() => {});
-    this.#isAtStart = false;
   }
 
   async #reopen(): Promise<void> {
+    const { startMs } = this.#input;
     await this.#input.close();
-    this.#input = await MediaInput.open(this.#address);
+    // What has no end goes on counting from where it was first opened
+    this.#input = await MediaInput.open(this.#address, startMs);
     this.#isBroken = false;
     this.#isAtStart = true;
   }
 
-  /** False for what isn't in use, and for what was read before the line was gone. */
-  #pass(packet: Packet): boolean {
-    const { streamIndex } = packet;
+  #pass(packet: Packet): void {
     const timeMs = this.#timeOf(packet, "dts");
-    if (timeMs === null || timeMs <= (this.#repeatedMs.get(streamIndex) ?? Number.NEGATIVE_INFINITY)) return false;
-    this.#latestMs.set(streamIndex, timeMs);
-    this.#vainAttempts = 0;
-    if (streamIndex === this.#streams[0]!.index) this.#observer?.passed(timeMs);
-    return true;
+    if (timeMs === null) return;
+    if (packet.streamIndex === this.#streams[0]!.index) {
+      this.#reachedMs = timeMs;
+      this.#observer?.passed(timeMs);
+    }
+    this.#order.add(packet.clone()!, timeMs);
   }
 
-  /** Null for packets that aren't in use. Those of subtitles are kept on the way. */
-  #timeOf(packet: Packet, first: "pts" | "dts"): number | null {
-    const stream = this.#streams.find(({ index }) => index === packet.streamIndex);
-    if (stream === undefined) {
+  /** The next packet of the chosen streams. Those of subtitles are kept on the way. */
+  async #read(): Promise<Packet | null> {
+    for (;;) {
+      const packet = await this.#input.read();
+      if (packet === null || this.#clocks.has(packet.streamIndex)) return packet;
       this.#observer?.packet(packet);
-      return null;
     }
-    const { pts, dts } = packet;
-    const clock = this.#input.clockOf(stream);
+  }
+
+  #timeOf({ streamIndex, pts, dts }: Packet, first: "pts" | "dts"): number | null {
+    const clock = this.#clocks.get(streamIndex)!;
     return first === "pts" ? (clock(pts) ?? clock(dts)) : (clock(dts) ?? clock(pts));
   }
 
   #isCutShort(): boolean {
     const { format, durationMs } = this.#input;
-    const reachedMs = this.#latestMs.get(this.#streams[0]!.index) ?? 0;
-    return TELLS_LENGTH.test(format) && durationMs - reachedMs > MOST_MISSING_MS;
+    return TELLS_LENGTH.test(format) && durationMs - this.#reachedMs > MOST_MISSING_MS;
   }
-}
-
-export function free(packets: readonly Packet[]): void {
-  for (const packet of packets) packet.free();
 }

@@ -6,7 +6,7 @@ import { Conversion } from "./conversion.ts";
 import { describeMedia } from "./describe_tracks.ts";
 import { measureLength } from "./measured_length.ts";
 import { MediaInput } from "./media_input.ts";
-import type { ConverterCalls, ConverterReply, ConverterRequest } from "./messages.ts";
+import type { ConverterCalls, ConverterReply, ConverterRequest, MediaAddress } from "./messages.ts";
 import { SubtitleReading } from "./subtitles/subtitle_reading.ts";
 
 /*
@@ -16,7 +16,7 @@ import { SubtitleReading } from "./subtitles/subtitle_reading.ts";
 
 const MAX_MEMORY_BYTES = 2 * 1024 * 1024 * 1024;
 
-let address = "";
+let address: MediaAddress = { url: "", through: null };
 let input: MediaInput | null = null;
 let conversion: Conversion | null = null;
 let subtitles: SubtitleReading | null = null;

@@ -10,15 +10,19 @@ import {
 } from "node-av/constants";
 import { Dictionary, FFmpegError, FormatContext, Packet, type Stream } from "node-av/lib";
 import { MediaFault } from "../media_fault.ts";
+import type { MediaAddress } from "./messages.ts";
 
-/**
- * Containers that hold their media themselves. Playlists are left out: they could name any address, this machine's
- * own services included.
- */
+/** Containers that hold their media themselves. Playlists among them could name any address. */
 const SELF_CONTAINED = [
   "matroska,webm,mov,mp4,m4a,3gp,3g2,mj2,avi,mpegts,mpeg,mpegvideo,flv,asf,ogg,wav,w64,aiff,caf,mp3,aac,ac3,eac3",
   "dts,dtshd,truehd,flac,ape,wv,tta,rm,ivf,h264,hevc,m4v,nut,dv,mxf",
 ].join(",");
+
+/** What they name is asked for by the host, as for the player in the page. */
+const PLAYLISTS = `hls,dash,webvtt,${SELF_CONTAINED}`;
+
+/** Segments may be called whatever they like. */
+const ANY_NAME = { allowed_extensions: "ALL", allowed_segment_extensions: "ALL", extension_picky: 0 };
 
 /** Other calls may come while a medium is read. */
 const LONGEST_TURN_MS = 5;
@@ -36,30 +40,30 @@ export class MediaInput {
   #untimed = 0;
   readonly startMs: number;
 
-  private constructor(context: FormatContext) {
+  private constructor(context: FormatContext, startMs: number | null) {
     this.context = context;
     this.#packet.alloc();
-    this.startMs = context.startTime === AV_NOPTS_VALUE ? 0 : Number(context.startTime) / 1000;
+    this.startMs = startMs ?? (context.startTime === AV_NOPTS_VALUE ? 0 : Number(context.startTime) / 1000);
   }
 
-  static async open(address: string): Promise<MediaInput> {
+  /** `startMs`: the time that counts as its beginning, where that is known from an earlier opening. */
+  static async open({ url, through }: MediaAddress, startMs: number | null = null): Promise<MediaInput> {
     const context = new FormatContext();
     context.allocContext();
     const options = Dictionary.fromObject({
-      protocol_whitelist: "http,tcp",
-      format_whitelist: SELF_CONTAINED,
+      protocol_whitelist: through === null ? "http,tcp" : "http,tcp,crypto,data",
+      format_whitelist: through === null ? SELF_CONTAINED : PLAYLISTS,
+      ...(through === null ? {} : { http_proxy: through.proxy, headers: `${through.header}\r\n`, ...ANY_NAME }),
       probesize: 4_000_000,
       analyzeduration: 3_000_000,
-      reconnect: 1,
-      reconnect_delay_max: 2,
     });
-    let result = await context.openInput(address, null, options);
+    let result = await context.openInput(url, null, options);
     if (result >= 0) result = await context.findStreamInfo(null);
     if (result < 0) {
       await context.closeInput();
       throw new MediaFault("damaged", FFmpegError.strerror(result));
     }
-    return new MediaInput(context);
+    return new MediaInput(context, startMs);
   }
 
   get streams(): Stream[] {

@@ -1,6 +1,12 @@
 import type { MediaFaultCode } from "../media_fault.ts";
 import type { MediaInfo, SubtitleCues } from "../media_info.ts";
 
+export type MediaAddress = {
+  url: string;
+  /** For a playlist: all that it names is asked for through this address, with this header. */
+  through: { proxy: string; header: string } | null;
+};
+
 /** How each track reaches the player: as it is, or encoded anew. */
 export type TrackTreatment = "copy" | "encode";
 
@@ -17,7 +23,7 @@ export type StreamBeginning = {
 
 /** What the host asks of the converting process. */
 export type ConverterCalls = {
-  open: { args: { address: string }; result: MediaInfo };
+  open: { args: { address: MediaAddress }; result: MediaInfo };
   /** A stream from this place on. It ends the one before. */
   begin: { args: { fromMs: number; audioIndex: number; treatments: Treatments }; result: StreamBeginning };
   /** Null at the end of the film. */

@@ -23,7 +23,7 @@ export async function serveFilmStream(
   });
   for (let next: Uint8Array | null = part; next !== null; next = await playback.more(stream)) {
     if (gone.signal.aborted) return;
-    if (next.length > 0 && !response.write(next)) await once(response, "drain", gone).catch(() => {});
+    if (!response.write(next)) await once(response, "drain", gone).catch(() => {});
   }
   response.end();
 }

@@ -1,5 +1,5 @@
 import { ConverterDied, type ConverterProcess } from "../converter/converter_process.ts";
-import type { ConverterCalls, StreamBeginning, Treatments } from "../converter/messages.ts";
+import type { ConverterCalls, MediaAddress, StreamBeginning, Treatments } from "../converter/messages.ts";
 import { MediaFault } from "../media_fault.ts";
 import type { MediaInfo } from "../media_info.ts";
 import type { RegisteredSource } from "../source_registry.ts";
@@ -16,7 +16,7 @@ const LIMITS_MS: Record<keyof ConverterCalls, number> = {
 /** One medium being played, with the process that reads it. The process starts when it is needed. */
 export class Playback {
   readonly #source: RegisteredSource;
-  readonly #address: string;
+  readonly #address: MediaAddress;
   readonly #log: (text: string) => void;
   readonly #startProcess: () => ConverterProcess;
   #ready: Promise<ConverterProcess> | null = null;
@@ -27,7 +27,7 @@ export class Playback {
 
   constructor(
     source: RegisteredSource,
-    address: string,
+    address: MediaAddress,
     log: (text: string) => void,
     startProcess: () => ConverterProcess,
   ) {
@@ -113,6 +113,7 @@ export class Playback {
   async #start(): Promise<ConverterProcess> {
     const process = this.#startProcess();
     this.#process = process;
+    process.isWaiting = () => this.#source.isPlaying && this.#source.fault !== null;
     this.#media = await process.call("open", { address: this.#address }, LIMITS_MS.open);
     return process;
   }

@@ -1,16 +1,12 @@
-import { once } from "node:events";
 import { type FileHandle, mkdtemp, open, rm, statfs } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Readable } from "node:stream";
-import { setTimeout as wait } from "node:timers/promises";
 import { MediaFault } from "../media_fault.ts";
 
 /** What stays free on the disk. */
 const MIN_FREE_BYTES = 1024 ** 3;
 const PIECE_BYTES = 256 * 1024;
-const ATTEMPTS = 5;
-const RETRY_MS = 1000;
 
 type Content = { length: number; type: string };
 
@@ -23,31 +19,26 @@ export class Spool {
   readonly type: string;
   readonly #folder: string;
   readonly #file: FileHandle;
-  /** Asks the origin for the whole again. */
-  readonly #ask: () => Promise<Readable>;
   readonly #closed = new AbortController();
   #written = 0;
-  #isFilling = false;
-  #fault: unknown = null;
   #news = Promise.withResolvers<void>();
 
-  private constructor(folder: string, file: FileHandle, { length, type }: Content, ask: () => Promise<Readable>) {
+  private constructor(folder: string, file: FileHandle, { length, type }: Content) {
     this.#folder = folder;
     this.#file = file;
     this.length = length;
     this.type = type;
-    this.#ask = ask;
   }
 
   /** Null when the disk is too full for it. */
-  static async begin(body: Readable, content: Content, ask: () => Promise<Readable>): Promise<Spool | null> {
+  static async begin(content: Content, bodyFor: (signal: AbortSignal) => AsyncIterable<Buffer>): Promise<Spool | null> {
     const { bavail, bsize } = await statfs(tmpdir());
     if (bavail * bsize < content.length + MIN_FREE_BYTES) return null;
     const folder = await mkdtemp(join(tmpdir(), "lumora-film-"));
-    const spool = new Spool(folder, await open(join(folder, "film"), "w+"), content, ask);
+    const spool = new Spool(folder, await open(join(folder, "film"), "w+"), content);
     // Where the system lets a file go on without its name, nothing stays behind whatever happens to the host
     await spool.#removeFolder();
-    void spool.#fill(body);
+    void spool.#fill(bodyFor(spool.#closed.signal));
     return spool;
   }
 
@@ -64,17 +55,10 @@ export class Spool {
     await this.#removeFolder();
   }
 
-  #removeFolder(): Promise<void> {
-    return rm(this.#folder, { recursive: true, force: true }).catch(() => {});
-  }
-
   async *#pieces(start: number, end: number): AsyncGenerator<Buffer> {
-    // After a failure somebody wants it again
-    if (this.#fault !== null && start >= this.#written) void this.#fill(null);
     for (let at = start; at <= end; ) {
       while (at >= this.#written) {
         if (this.#closed.signal.aborted) throw new MediaFault("released");
-        if (this.#fault !== null) throw this.#fault;
         await this.#news.promise;
       }
       const length = Math.min(PIECE_BYTES, this.#written - at, end + 1 - at);
@@ -84,53 +68,26 @@ export class Spool {
     }
   }
 
-  async #fill(first: Readable | null): Promise<void> {
-    if (this.#isFilling) return;
-    this.#isFilling = true;
-    this.#fault = null;
-    let body = first;
-    for (let attempt = 1; this.#written < this.length && !this.#closed.signal.aborted; attempt++) {
-      const before = this.#written;
-      try {
-        body ??= await this.#ask();
-        await this.#store(body);
-      } catch (error) {
-        if (this.#written > before) attempt = 1;
-        else if (attempt >= ATTEMPTS) {
-          this.#fault = error;
-          break;
-        }
-        await wait(RETRY_MS);
-      }
-      body = null;
-    }
-    this.#isFilling = false;
-    this.#tell();
-  }
-
-  async #store(body: Readable): Promise<void> {
-    const { signal } = this.#closed;
-    const stop = () => body.destroy();
-    signal.addEventListener("abort", stop);
-    let at = 0;
+  async #fill(body: AsyncIterable<Buffer>): Promise<void> {
     try {
-      for await (const piece of body as AsyncIterable<Buffer>) {
-        const known = Math.max(0, this.#written - at);
-        at += piece.length;
-        if (known >= piece.length) continue;
-        const { bytesWritten } = await this.#file.write(piece, known, piece.length - known, this.#written);
-        this.#written += bytesWritten;
+      for await (const piece of body) {
+        if (this.#closed.signal.aborted) return;
+        await this.#file.write(piece, 0, piece.length, this.#written);
+        this.#written += piece.length;
         this.#tell();
       }
-    } finally {
-      signal.removeEventListener("abort", stop);
-      body.destroy();
-      if (!body.closed) await once(body, "close").catch(() => {});
+    } catch {
+      // A full disk or a closed file: who reads on finds out by waiting
+      await this.close();
     }
   }
 
   #tell(): void {
     this.#news.resolve();
     this.#news = Promise.withResolvers();
+  }
+
+  #removeFolder(): Promise<void> {
+    return rm(this.#folder, { recursive: true, force: true }).catch(() => {});
   }
 }

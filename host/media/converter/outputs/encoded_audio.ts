@@ -7,7 +7,7 @@ import {
 } from "node-av/constants";
 import { Codec, CodecContext, CodecParameters, FFmpegError, Frame, Packet, Rational, type Stream } from "node-av/lib";
 import { openDecoder } from "./coding.ts";
-import { LATEST_SOUND_MS, type OutputOptions, type TrackOutput } from "./track_output.ts";
+import { HELD_BACK_MS, type OutputOptions, type TrackOutput } from "./track_output.ts";
 
 export const ENCODED_SAMPLE_RATE = 48_000;
 const FRAME_SAMPLES = 1024;
@@ -68,7 +68,7 @@ export class EncodedAudio implements TrackOutput {
   }
 
   passed(timeMs: number): void {
-    this.#fillTo(this.isLost ? timeMs : timeMs - LATEST_SOUND_MS);
+    this.#fillTo(this.isLost ? timeMs : timeMs - HELD_BACK_MS);
   }
 
   finish(): void {

@@ -21,8 +21,8 @@ export interface TrackOutput {
   close(): void;
 }
 
-/** Sound may be stored this much later than its pictures. */
-export const LATEST_SOUND_MS = 3000;
+/** Decoders and filters hold so much back. */
+export const HELD_BACK_MS = 500;
 
 /** A track can't be passed on as it is from here on: it has to be encoded. */
 export class NotCopyable extends Error {}

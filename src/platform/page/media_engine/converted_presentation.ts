@@ -1,6 +1,7 @@
 import { elementLoaded } from "./element_loaded.ts";
 import { errorOfFault, MediaError, Superseded } from "./media_error.ts";
 import type { OnBroken, Presentation } from "./presentation.ts";
+import { secondsAhead } from "./seconds_ahead.ts";
 
 export type ConvertedOptions = {
   video: HTMLVideoElement;
@@ -11,7 +12,7 @@ export type ConvertedOptions = {
   audioIndex: number;
   bufferSeconds: number;
   onBroken: OnBroken;
-  /** The film has sound that can't be decoded. */
+  /** There is sound, but nothing can decode it. Told for each stream. */
   onSilent(): void;
 };
 
@@ -87,9 +88,10 @@ export class ConvertedPresentation implements Presentation {
   }
 
   #follow(): void {
-    const { currentTime } = this.#options.video;
+    const { video } = this.#options;
+    const { currentTime } = video;
     if (Math.abs(currentTime - this.#from) < SAME_PLACE) return;
-    if (currentTime < this.#from || this.#secondsAhead() === 0) void this.#play(currentTime);
+    if (currentTime < this.#from || secondsAhead(video) === 0) void this.#play(currentTime);
   }
 
   /** Pictures and sound rarely begin together. */
@@ -97,18 +99,7 @@ export class ConvertedPresentation implements Presentation {
     const { video } = this.#options;
     const { buffered, currentTime } = video;
     if (this.#isOutdated || buffered.length === 0) return;
-    if (this.#secondsAhead() === 0 && buffered.start(0) > currentTime) video.currentTime = buffered.start(0);
-  }
-
-  /** How much follows the position without a gap. */
-  #secondsAhead(): number {
-    const { buffered, currentTime } = this.#options.video;
-    for (let index = 0; index < buffered.length; index++) {
-      if (buffered.start(index) <= currentTime + SAME_PLACE && buffered.end(index) > currentTime) {
-        return buffered.end(index) - currentTime;
-      }
-    }
-    return 0;
+    if (secondsAhead(video) === 0 && buffered.start(0) > currentTime) video.currentTime = buffered.start(0);
   }
 
   /** Reads from this place on, instead of what was read before. */
@@ -123,7 +114,7 @@ export class ConvertedPresentation implements Presentation {
       if (!signal.aborted) this.#source.endOfStream();
     } catch (error) {
       // As long as there is something to see, nobody needs to know
-      while (!signal.aborted && this.#secondsAhead() > 0) await this.#moment(signal);
+      while (!signal.aborted && secondsAhead(this.#options.video) > 0) await this.#moment(signal);
       if (!signal.aborted) this.#break(error);
     }
   }
@@ -143,7 +134,7 @@ export class ConvertedPresentation implements Presentation {
         throw new MediaError("unreachable");
       });
       if (done || signal.aborted) return;
-      while (this.#secondsAhead() > this.#options.bufferSeconds) await this.#moment(signal);
+      while (secondsAhead(this.#options.video) > this.#options.bufferSeconds) await this.#moment(signal);
       await this.#append(buffer, value, signal);
     }
   }

@@ -17,6 +17,8 @@ export type OpenMediumOptions = {
   bufferSeconds: number;
   onBroken: OnBroken;
   onRefused(status: number): void;
+  /** There is sound, but nothing can decode it. */
+  onSilent(): void;
   /** The medium needs another way into the element than the one it was opened in; `open` does it. */
   onUnfit(): Promise<void>;
 };
@@ -78,9 +80,9 @@ export class OpenMedium {
 
   /** Whether `open` will give the browser something else than what it has just failed at. */
   async canChange({ failure }: MediaError): Promise<boolean> {
-    const isBrowsersFault = failure === "damaged" && (await this.fault()) === null;
-    if (!isBrowsersFault || this.#mustEncode || this.#medium.drm || this.#presentation?.stream) return false;
-    this.#mustEncode = true;
+    const isBrowsersFault = failure === "damaged" || (failure === "unsupported" && !this.#mustConvert);
+    if (!isBrowsersFault || this.#mustEncode || this.#medium.drm || (await this.fault()) !== null) return false;
+    this.#mustEncode = failure === "damaged";
     this.#mustConvert = true;
     return true;
   }
@@ -110,8 +112,7 @@ export class OpenMedium {
     if (this.#token === null) return "failed";
     const isSame = url === this.#medium.url;
     if (isSame && JSON.stringify(headers) === JSON.stringify(this.#medium.headers ?? {})) return "unchanged";
-    const isPlaylist = this.#presentation?.stream != null && this.#info === null;
-    if (isPlaylist) {
+    if (this.#info === null ? this.#presentation?.stream != null : isPlaylist(this.#info)) {
       this.#medium = { ...this.#medium, url, headers };
       if (isSame) return "applied";
       await this.#register();
@@ -204,6 +205,8 @@ export class OpenMedium {
       if (fault) throw fault;
       const mayBeOther = error instanceof MediaError && ["damaged", "not_media", "unsupported"].includes(error.failure);
       if (!mayBeOther || this.#medium.drm) throw error;
+      // It is a playlist, but of something that this browser can't decode
+      if (format !== "file" && error.failure !== "not_media") this.#mustConvert = true;
       return false;
     }
   }
@@ -212,12 +215,13 @@ export class OpenMedium {
     const { service } = this.#options;
     const prepared = await service.call("prepare", { token: this.#token!, options: this.#preparation() });
     this.#throwIfClosed();
-    const { container } = prepared.media;
-    if (container === "hls" || container === "dash") return this.#openPlaylist(prepared.mimeType, startMs);
+    if (prepared.mode === "direct" && isPlaylist(prepared.media)) {
+      return this.#openPlaylist(prepared.mimeType, startMs);
+    }
     this.#info = prepared.media;
     if (prepared.mode === "direct") return this.#openFile(startMs);
     this.#mustConvert = true;
-    const { video, bufferSeconds, onBroken } = this.#options;
+    const { video, bufferSeconds, onBroken, onSilent } = this.#options;
     await this.#present(
       new ConvertedPresentation({
         video,
@@ -226,7 +230,7 @@ export class OpenMedium {
         path: prepared.path,
         durationMs: prepared.durationMs,
         audioIndex: this.#chosenAudio(),
-        onSilent: () => {},
+        onSilent,
       }),
       startMs,
     );
@@ -257,6 +261,18 @@ export class OpenMedium {
       new StreamPresentation({ ...this.#streamOptions(), address: url, mimeType, requests }),
       startMs,
     );
+    // Pictures that the browser can't decode may be left out without a word
+    if (this.#options.video.videoWidth === 0 && !drm) void this.#lookForPictures();
+  }
+
+  async #lookForPictures(): Promise<void> {
+    const prepare = (convert: boolean) =>
+      this.#options.service.call("prepare", { token: this.#token!, options: { ...this.#preparation(), convert } });
+    const found = await prepare(true).catch(() => null);
+    if (this.#isClosed || this.#mustConvert) return;
+    if (found === null || found.media.video.length === 0) return void prepare(false).catch(() => {});
+    this.#mustConvert = true;
+    await this.#options.onUnfit();
   }
 
   async #present(presentation: Presentation, startMs: number): Promise<void> {
@@ -298,6 +314,10 @@ export class OpenMedium {
   #throwIfClosed(): void {
     if (this.#isClosed) throw new Superseded();
   }
+}
+
+function isPlaylist({ container }: MediaInfo): boolean {
+  return container === "hls" || container === "dash";
 }
 
 function expectedFormat({ url, format, extension }: Medium): "hls" | "dash" | "file" | null {

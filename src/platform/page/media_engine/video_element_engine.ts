@@ -1,10 +1,11 @@
 import type { SubtitleCue } from "../../../shared/media_service/index.ts";
+import { pick } from "../../../ui_kit/index.ts";
 import type { MediaVolume } from "../../media_volume.ts";
 import { loadStreamLibrary } from "./adaptive/stream_presentation.ts";
 import { findDecoderShortage } from "./decoder_shortage.ts";
 import { Loudness } from "./loudness.ts";
 import type { MediaEngine, MediaEngineListener } from "./media_engine.ts";
-import { isRefusal, MediaError, Superseded } from "./media_error.ts";
+import { isRefusal, MediaError, mayPass, Superseded } from "./media_error.ts";
 import type { MediaServiceClient } from "./media_service_client.ts";
 import type { Medium, QualityLimit, ReadyMedium } from "./medium.ts";
 import { OpenMedium } from "./open_medium.ts";
@@ -56,6 +57,7 @@ class VideoElementEngine implements MediaEngine {
   #nextSeekMs: number | null = null;
   #waitingForRenewal = 0;
   #isRefusalTold = false;
+  #isSilenceTold = false;
   /** Whose origin can't be reached at present. */
   #cutOff: OpenMedium | null = null;
   /** In seconds: the last position before the end, reached or sought. */
@@ -223,6 +225,7 @@ class VideoElementEngine implements MediaEngine {
   async #openNew(source: Medium, startMs: number): Promise<ReadyMedium> {
     if (this.#disposed.signal.aborted) throw new Superseded();
     this.#isRefusalTold = false;
+    this.#isSilenceTold = false;
     const medium = new OpenMedium({
       service: this.#options.service,
       video: this.video,
@@ -230,6 +233,7 @@ class VideoElementEngine implements MediaEngine {
       bufferSeconds: (this.#options.bufferMs ?? 30_000) / 1000,
       onBroken: (error) => void this.#explain(medium, error),
       onRefused: (status) => this.#tellRefusal(status),
+      onSilent: () => this.#tellSilence(),
       onUnfit: () => this.#reopen(),
     });
     this.#medium = medium;
@@ -270,6 +274,14 @@ class VideoElementEngine implements MediaEngine {
     this.#listener.refused?.(status);
   }
 
+  #tellSilence(): void {
+    if (this.#isSilenceTold) return;
+    this.#isSilenceTold = true;
+    this.#listener.silent?.(
+      pick("El sonido de este video no se puede reproducir", "This video's sound can't be played"),
+    );
+  }
+
   /** Fills the element anew under a running medium. */
   async #reopen(): Promise<void> {
     const medium = this.#medium;
@@ -287,7 +299,7 @@ class VideoElementEngine implements MediaEngine {
     const [explained, canChange] = [(await medium.fault()) ?? error, await medium.canChange(error)];
     if (this.#medium !== medium || this.#cutOff === medium) return;
     if (canChange) return this.#reopen();
-    if (explained.failure === "unreachable") return this.#waitForLine(medium, explained);
+    if (mayPass(explained)) return this.#waitForLine(medium, explained);
     if (!isRefusal(explained.httpStatus) || this.#waitingForRenewal !== 0) return this.#break(explained);
     this.#openingAtMs = this.positionMs;
     this.#setBuffering(true);

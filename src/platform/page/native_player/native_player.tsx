@@ -91,6 +91,7 @@ export class NativePlayer {
         },
         buffering: (on) => report({ type: "buffering", on }),
         failed: (error) => this.#reportError(error),
+        notice: (message) => this.showMessage(message),
         refused: (code) => report({ type: "authFailure", code }),
         ended: () => {
           this.#reportProgress();

@@ -1,4 +1,5 @@
 import { PlatformError } from "../../../shared/host_protocol/index.ts";
+import { showToast } from "../../../ui_kit/index.ts";
 import type { MediaVolume } from "../../media_volume.ts";
 import {
   createMediaEngine,
@@ -44,6 +45,7 @@ export class ChannelPlayer {
         pausedFromOutside: () => this.#send("pause"),
         refused: () => this.#send("sourceAuthFailure"),
         failed: (error) => this.#fail(error),
+        silent: showToast,
         subtitles: ({ texts, pictures }) => this.#send("subtitle", { texts, images: pictures.map(({ png }) => png) }),
       },
     });

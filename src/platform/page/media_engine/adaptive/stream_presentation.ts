@@ -3,6 +3,7 @@ import { elementLoaded } from "../element_loaded.ts";
 import { isRefusal, MediaError, Superseded } from "../media_error.ts";
 import type { AudioChoice, Medium, Quality, QualityLimit, SubtitleChoice } from "../medium.ts";
 import type { OnBroken, Presentation, StreamControls } from "../presentation.ts";
+import { secondsAhead } from "../seconds_ahead.ts";
 import type { CueSource } from "../subtitles/cue_source.ts";
 import { readClearKeys } from "./clear_keys.ts";
 import { relayRequests, type StreamRequests } from "./relayed_requests.ts";
@@ -23,6 +24,8 @@ export type StreamOptions = {
 
 const SEGMENT_TIMEOUT_MS = 60_000;
 const PLAYLIST_TIMEOUT_MS = 20_000;
+const NEARLY_EMPTY_SECONDS = 1;
+const RETRY_SECONDS = 1;
 /** What stays when another rendition takes over, so that the picture doesn't stop. */
 const KEPT_SECONDS = 4;
 
@@ -77,8 +80,12 @@ export class StreamPresentation implements Presentation, StreamControls {
       player.addEventListener("error", (event) => {
         const { detail } = event as unknown as { detail: unknown };
         const error = errorOfStream(detail, util.Error);
-        if (!isOpen) fail(detail);
-        else if (!this.#isClosed && error instanceof MediaError) onBroken(error);
+        if (!isOpen) return fail(detail);
+        if (this.#isClosed || !(error instanceof MediaError)) return;
+        // As long as there is something to see, the origin may come back
+        const isOrigins = (detail as Partial<shaka.util.Error>).category === util.Error.Category.NETWORK;
+        if (!isOrigins || secondsAhead(video) < NEARLY_EMPTY_SECONDS) onBroken(error);
+        else player.retryStreaming(RETRY_SECONDS);
       });
       await player.load(address, startMs > 0 ? startMs / 1000 : null, mimeType);
       // The player is ready before the element knows the size of the picture

@@ -20,6 +20,8 @@ export type PlaybackListener = {
   failed(error: MediaError): void;
   refused(status: number): void;
   ended(): void;
+  /** Of something that playback goes on without. */
+  notice(message: string): void;
 };
 
 export type PlaybackOptions = { service: MediaServiceClient; volume: MediaVolume; listener: PlaybackListener };
@@ -106,6 +108,7 @@ export class Playback {
         },
         refused: (status) => listener.refused(status),
         failed: (error) => this.#fail(error),
+        silent: listener.notice,
         subtitles: (shown) => {
           this.#subtitles.value = shown;
         },
