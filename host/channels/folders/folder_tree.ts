@@ -1,5 +1,5 @@
 import { lstat, readdir, readFile } from "node:fs/promises";
-import { dirname, join } from "node:path";
+import { dirname, join, parse } from "node:path";
 import { isSubtitleName } from "./media_names.ts";
 
 export interface FoundFile {
@@ -9,8 +9,8 @@ export interface FoundFile {
   readonly modifiedMs: number;
 }
 
-/** Subtitles beside a medium are taken up to this length, in bytes. */
-const largestSubtitle = 10 * 1024 * 1024;
+/** All subtitles beside a medium together, in bytes. They go to the page in one message, which holds up both sides. */
+const mostSubtitleBytes = 10 * 1024 * 1024;
 
 /** Every file below a folder; links are not followed, and what can't be read is left out. */
 export async function* filesBelow(folder: string, maxDepth = 12): AsyncGenerator<FoundFile> {
@@ -35,13 +35,19 @@ export async function allocatedSize(path: string): Promise<number> {
   return size;
 }
 
-/** The subtitle files in the folder of a medium. */
+/** The subtitle files in the folder of a medium: of too much text its own come first, then the short ones. */
 export async function readSubtitlesBeside(medium: string, nameOf: (path: string) => string | null) {
+  const files = await Array.fromAsync(filesBelow(dirname(medium), 0));
+  const title = parse(medium).name;
+  const isOwn = ({ name }: FoundFile) => Number(name.startsWith(title));
   const found: { name: string; bytes: Uint8Array; uri: string | null }[] = [];
-  for await (const file of filesBelow(dirname(medium), 0)) {
-    if (!isSubtitleName(file.name) || file.size === 0 || file.size > largestSubtitle) continue;
+  let left = mostSubtitleBytes;
+  for (const file of files.sort((a, b) => isOwn(b) - isOwn(a) || a.size - b.size)) {
+    if (!isSubtitleName(file.name) || file.size === 0 || file.size > left) continue;
     const bytes = await readFile(file.path).catch(() => null);
-    if (bytes) found.push({ name: file.name, bytes: new Uint8Array(bytes), uri: nameOf(file.path) });
+    if (!bytes) continue;
+    left -= bytes.length;
+    found.push({ name: file.name, bytes: new Uint8Array(bytes), uri: nameOf(file.path) });
   }
   return found;
 }
