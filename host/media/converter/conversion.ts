@@ -34,6 +34,8 @@ export class Conversion {
   #request: Request | null = null;
   #tracks: Track[] = [];
   #mimeType = "";
+  /** To be sent before the next part. Players take another one in the middle of a stream. */
+  #header: Uint8Array | null = null;
   /** How far the first track is to be read for the next part. */
   #goalMs = 0;
   #sentToMs = 0;
@@ -47,10 +49,10 @@ export class Conversion {
     const stream = ++this.#stream;
     return this.#inTurn(stream, async () => {
       this.#request = request;
-      const header = await this.#start(request.fromMs);
-      const part = await this.#part();
+      await this.#start(request.fromMs);
+      const part = (await this.#part()) ?? Buffer.alloc(0);
       const isSilent = this.#tracks.some(({ output }) => output instanceof EncodedAudio && output.isLost);
-      return { stream, mimeType: this.#mimeType, isSilent, part: Buffer.concat([header, part ?? Buffer.alloc(0)]) };
+      return { stream, mimeType: this.#mimeType, isSilent, part };
     });
   }
 
@@ -72,8 +74,7 @@ export class Conversion {
     if (stream !== this.#stream) throw new MediaFault("released");
   }
 
-  /** Answers what comes before all parts. */
-  async #start(fromMs: number): Promise<Uint8Array> {
+  async #start(fromMs: number): Promise<void> {
     for (const { output } of this.#tracks.splice(0)) output.close();
     const { treatments, audioIndex } = this.#request!;
     const choose = (input: MediaInput) => {
@@ -98,7 +99,7 @@ export class Conversion {
     this.#hasEnded = false;
     this.#sentToMs = fromMs;
     this.#goalMs = fromMs + FIRST_PART_MS;
-    return writeFilmHeader(headers);
+    this.#header = await writeFilmHeader(headers);
   }
 
   async #addTrack(stream: Stream, mayCopy: boolean, fromMs: number): Promise<HeaderTrack> {
@@ -128,8 +129,8 @@ export class Conversion {
       }
     } catch (error) {
       if (!(error instanceof NotCopyable)) throw error;
-      // Players take another beginning in the middle of a stream
-      return await this.#start(this.#sentToMs);
+      await this.#start(this.#sentToMs);
+      return await this.#part();
     }
     const runs = this.#tracks.flatMap(({ queue }, index) => {
       const run = this.#hasEnded ? queue.takeAll() : queue.take();
@@ -138,7 +139,9 @@ export class Conversion {
     if (runs.length === 0) return null;
     if (runs[0]!.track === 1) this.#sentToMs = (runs[0]!.end * 1000) / lead.timescale;
     this.#goalMs = Math.max(this.#goalMs, this.#sentToMs) + PART_MS;
-    return writeFragment(runs);
+    const header = this.#header;
+    this.#header = null;
+    return header === null ? writeFragment(runs) : Buffer.concat([header, writeFragment(runs)]);
   }
 
   async #readPacket(): Promise<void> {

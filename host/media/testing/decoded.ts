@@ -12,3 +12,9 @@ export async function frameTimes(file: Buffer, track: "video" | "audio" = "video
   }
   return times.sort((a, b) => a - b);
 }
+
+export async function pictureSize(file: Buffer): Promise<string> {
+  await using input = await Demuxer.open(file);
+  const { width, height } = input.streams[0]!.codecpar;
+  return `${width}x${height}`;
+}

@@ -7,6 +7,7 @@ import {
   AV_LOG_QUIET,
   AV_PICTURE_TYPE_NONE,
   AV_PIX_FMT_YUV420P,
+  AV_PKT_DATA_DISPLAYMATRIX,
   AV_PKT_FLAG_KEY,
   AV_SAMPLE_FMT_FLTP,
   type AVCodecID,
@@ -39,11 +40,16 @@ export type TestMedia = {
   texts?: boolean;
   /** Pictures likewise, as on Blu-ray discs. */
   pictures?: boolean;
+  /** Lies on its side and tells so. */
+  turned?: boolean;
+  /** Of what writes the file. */
+  format?: Record<string, string | number>;
 };
 
 type Track = { parameters: CodecParameters; timeBase: Rational; packets: Packet[]; language?: string };
 
 export const FRAMES_A_SECOND = 25;
+const QUARTER_TURN = Buffer.from(new Int32Array([0, 65536, 0, -65536, 0, 0, 0, 0, 1 << 30]).buffer);
 const MILLISECONDS = new Rational(1, 1000);
 
 /** Writes a small film of moving test pictures and a tone for each audio track. */
@@ -61,6 +67,7 @@ export async function makeTestMedia(media: TestMedia): Promise<string> {
       },
     ),
   ];
+  if (media.turned) tracks[0]!.parameters.addCodedSideData(AV_PKT_DATA_DISPLAYMATRIX, QUARTER_TURN);
   for (const [index, { codec, language }] of media.audio.entries()) {
     const sound = `sine=f=${440 * (index + 1)}:r=48000:d=${media.seconds}`;
     tracks.push({ ...(await encodeTrack(sound, codec, {})), language });
@@ -83,7 +90,7 @@ export async function makeTestMedia(media: TestMedia): Promise<string> {
     const parameters = subtitleParameters(AV_CODEC_ID_HDMV_PGS_SUBTITLE);
     tracks.push({ parameters, timeBase: MILLISECONDS, packets, language: "eng" });
   }
-  await write(media.path, tracks);
+  await write(media.path, tracks, media.format ?? {});
   return media.path;
 }
 
@@ -192,7 +199,7 @@ function pgsPicture(shows: boolean): Buffer {
   ]);
 }
 
-async function write(path: string, tracks: Track[]): Promise<void> {
+async function write(path: string, tracks: Track[], format: Record<string, string | number>): Promise<void> {
   const output = new FormatContext();
   FFmpegError.throwIfError(output.allocOutputContext2(null, null, path), path);
   for (const { parameters, timeBase, language } of tracks) {
@@ -202,8 +209,9 @@ async function write(path: string, tracks: Track[]): Promise<void> {
     stream.timeBase = timeBase;
     if (language !== undefined) stream.metadata = Dictionary.fromObject({ language });
   }
-  FFmpegError.throwIfError(await output.openOutput(), path);
-  FFmpegError.throwIfError(await output.writeHeader(null), path);
+  // Playlists open their files themselves
+  if (!path.endsWith(".m3u8")) FFmpegError.throwIfError(await output.openOutput(), path);
+  FFmpegError.throwIfError(await output.writeHeader(Dictionary.fromObject(format)), path);
   const seconds = (packet: Packet, { timeBase }: Track) => (Number(packet.dts) * timeBase.num) / timeBase.den;
   const queue = tracks.flatMap((track, index) =>
     track.packets.map((packet) => ({ packet, index, at: seconds(packet, track) })),

@@ -137,6 +137,7 @@ export class NativePlayer {
     const { positionMs, durationMs } = this.#progress();
     const frame = this.#frame;
     this.#frame = null;
+    let stopped: Promise<void> | null = null;
     if (frame) {
       this.#closed.abort();
       this.#keys.abort();
@@ -144,9 +145,11 @@ export class NativePlayer {
       frame.close();
       void this.fullscreen.leave();
       await leavePictureInPicture(this.playback.video);
-      await this.playback.stop();
+      // The application needn't wait until the host has cleaned up
+      stopped = this.playback.stop();
     }
     this.#parts.report({ type: "closed", positionMs, durationMs });
+    await stopped;
   }
 
   minimize(): boolean {
