@@ -54,11 +54,13 @@ function expectRefusals(): void {
   );
 }
 
-/** The processes in which the host reads and converts media. */
+/** Numbers of the processes in which the host reads and converts media. */
 function converters(): string[] {
-  const { stdout } = spawnSync("ps", ["-A", "-o", "ppid=,args="], { encoding: "utf8" });
-  const isOwn = (line: string) => Number.parseInt(line, 10) === app.host.process.pid && line.includes("converter");
-  return stdout.split("\n").filter(isOwn);
+  const { stdout } = spawnSync("ps", ["-A", "-o", "pid=,ppid=,args="], { encoding: "utf8" });
+  const processes = stdout.split("\n").map((line) => line.trim().split(/\s+/));
+  const isOwn = ([, parent, ...args]: string[]) =>
+    Number(parent) === app.host.process.pid && args.join(" ").includes("converter");
+  return processes.filter(isOwn).map(([id]) => id!);
 }
 
 const end = () => page.evaluate(() => playing.end());
@@ -102,14 +104,15 @@ test("the second sound of a Matroska film is heard once it is chosen, and nothin
   expect(second).toMatchObject({ labels: ["Español", "English"], ...moving });
   // The sample's English sound is the higher one
   expect(second.pitch).toBeGreaterThan(first.pitch * 1.2);
-  expect(converters()).toHaveLength(1);
+  const atWork = converters();
   await end();
   const segment = addresses.findLast((address) => address.includes("/media/"))!;
   const left = await page.evaluate(async (address) => {
     return [document.querySelectorAll("video").length, (await fetch(address)).status];
   }, segment);
   expect(left).toEqual([0, 404]);
-  expect(converters()).toEqual([]);
+  // One more waits for the next film
+  expect(converters().filter((process) => atWork.includes(process)).length).toBe(atWork.length - 1);
   expectRefusals();
 });
 

@@ -8,6 +8,9 @@ type MediaHandlers = {
   [K in keyof MediaCalls]: (args: MediaCalls[K]["args"]) => Promise<MediaCalls[K]["result"]>;
 };
 
+/** A page that has just opened has more urgent things to do. */
+const PREPARED_AFTER_MS = 3000;
+
 let lastPage = 0;
 
 /**
@@ -56,7 +59,9 @@ export function attachMediaChannel(
     (args: never) => (handler as (args: never) => Promise<unknown>)(args).catch(throwNamed),
   ]);
   const detach = peer.handle(channelNames.media, Object.fromEntries(guarded));
+  const preparation = setTimeout(() => media.expect(), PREPARED_AFTER_MS);
   return () => {
+    clearTimeout(preparation);
     detach();
     for (const owner of owners) void release(owner);
   };

@@ -97,6 +97,7 @@ export class MediaService {
         this.#statusListeners.delete(token);
         const playback = this.#playbacks.get(token);
         this.#playbacks.delete(token);
+        if (playback?.pid !== undefined) this.#spare.prepare();
         await playback?.close();
       }),
     );

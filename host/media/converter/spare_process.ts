@@ -1,7 +1,7 @@
 import { ConverterProcess } from "./converter_process.ts";
 
 /** A process that nobody has needed by then costs more memory than it is worth. */
-const KEPT_MS = 300_000;
+const KEPT_MS = 900_000;
 
 /** Keeps one converting process ready, since starting it takes longer than opening a film with it. */
 export class SpareProcess {
