@@ -174,11 +174,16 @@ export class ConvertedPresentation implements Presentation {
 
   /** Until playback has moved on a little. */
   #moment(signal: AbortSignal): Promise<void> {
+    const heard = new AbortController();
     return new Promise((resolve) => {
+      const end = () => {
+        heard.abort();
+        resolve();
+      };
       for (const event of ["timeupdate", "seeking"]) {
-        this.#options.video.addEventListener(event, () => resolve(), { once: true, signal });
+        this.#options.video.addEventListener(event, end, { signal: heard.signal });
       }
-      signal.addEventListener("abort", () => resolve(), { once: true });
+      signal.addEventListener("abort", end, { signal: heard.signal });
     });
   }
 }
