@@ -7,10 +7,13 @@ import { startSampleWorld } from "../host/start/sample_world.ts";
 import { provideChromium } from "../tests/chromium.ts";
 import { launchHost } from "../tests/host_process.ts";
 
-/** Runs the application with the sample catalogue for as long as it is measured. `address` opens it. */
+/**
+ * Runs the application with the sample catalogue for as long as it is measured. `address` opens it; `sampleOrigin` is
+ * that of the catalogue.
+ */
 export async function withApplication(
   settings: Readonly<Record<string, unknown>>,
-  measure: (browser: Browser, address: string) => Promise<void>,
+  measure: (browser: Browser, address: string, sampleOrigin: string) => Promise<void>,
 ): Promise<void> {
   await buildPageIfNeeded(() => console.log("Building the page…"));
   const folder = await mkdtemp(join(tmpdir(), "lumora-bench-"));
@@ -20,7 +23,7 @@ export async function withApplication(
   });
   const browser = await chromium.launch({ executablePath: provideChromium() });
   try {
-    await measure(browser, host.address);
+    await measure(browser, host.address, new URL(String(sample.settings.engineUrl)).origin);
   } finally {
     await browser.close();
     await host.stop();

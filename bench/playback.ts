@@ -16,6 +16,9 @@ declare const playbackTimes: typeof import("../tests/pages/playback_times.ts");
 
 const pairs = 21;
 const rounds = 7;
+const addedByControllerMs = 50;
+/** What the controller reads itself before it plays. */
+const stream = "adaptive/master.m3u8";
 const films = { mp4: "sierra.mp4", mkv: "viaje.mkv", hevc: "orbita-hevc.mkv" };
 /** Beyond what is fetched ahead. */
 const seekTargetsMs: Record<string, number> = { [films.mp4]: 40_000, [films.mkv]: 600_000, [films.hevc]: 40_000 };
@@ -88,6 +91,19 @@ export async function run(): Promise<Measurement[]> {
       long.push(await page.evaluate(([path, seekToMs]) => playbackTimes.timesOfPlayer(path, seekToMs), source));
     }
 
+    const added = { film: [] as number[], stream: [] as number[] };
+    const timeOf = (url: string, way: "engine" | "controller") =>
+      page.evaluate(([url, way]) => playbackTimes.timeToPicture(url, way), [url, way] as const);
+    for (let pair = 0; pair < pairs; pair++) {
+      for (const [kind, next] of [
+        ["film", () => address(films.mp4)],
+        ["stream", () => `${origin}/media/${stream}?visit=${++visits}`],
+      ] as const) {
+        const engine = await timeOf(next(), "engine");
+        added[kind].push((await timeOf(next(), "controller")) - engine);
+      }
+    }
+
     const middle = (kind: keyof typeof films, what: "first" | "seek") => median(times[kind].map((time) => time[what]));
     const [mp4, alone] = [middle("mp4", "first"), median(bareTimes)];
     return [
@@ -97,6 +113,8 @@ export async function run(): Promise<Measurement[]> {
         limit: 1.3,
         detail: `${mp4.toFixed(0)} ms; the browser alone: ${alone.toFixed(0)} ms`,
       },
+      againstAllowedTime("what the controller adds before a film", median(added.film), addedByControllerMs),
+      againstAllowedTime("what the controller adds before a stream", median(added.stream), addedByControllerMs),
       againstAllowedTime("first picture of a remuxed film", middle("mkv", "first"), 1000),
       againstAllowedTime("first picture of a converted 1080p film", middle("hevc", "first"), 2000),
       againstAllowedTime(

@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { WebSocket } from "ws";
 import { StoreFile } from "../host/core/store/store_file.ts";
+import { keptKeys } from "../host/server/secret.ts";
 import { appCoreSignalHandlers, askCore, PersistentBox, startNativeCore } from "../src/core_bridge/index.ts";
 import { createCoreLibrary } from "../src/platform/host_client/core_library.ts";
 import { type Platform, setPlatform } from "../src/platform/index.ts";
@@ -54,9 +55,10 @@ export async function run(): Promise<Measurement[]> {
 }
 
 async function connect(address: string): Promise<WebSocket> {
-  const { origin } = new URL(address);
+  const { origin, searchParams } = new URL(address);
   const cookie = (await fetch(address)).headers.get("set-cookie")!.split(";")[0]!;
-  const socket = new WebSocket(`${origin.replace("http", "ws")}/link`, { origin, headers: { cookie } });
+  const { page } = keptKeys(searchParams.get("key")!);
+  const socket = new WebSocket(`${origin.replace("http", "ws")}/link`, page, { origin, headers: { cookie } });
   let onCore: (frame: CoreFrame) => void = () => {};
   const peer = new ChannelPeer(
     { send: (data) => socket.send(data) },

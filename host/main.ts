@@ -1,6 +1,8 @@
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { channelNames } from "../src/shared/channel_names.ts";
+import type { HostPeer } from "../src/shared/channels/index.ts";
+import { errorText } from "../src/shared/log.ts";
 import { createBrowserService } from "./browser/index.ts";
 import { relayRequest } from "./channels/http/relay_route.ts";
 import { createChannels } from "./channels/index.ts";
@@ -9,6 +11,7 @@ import { readPackageFacts } from "./channels/package_facts.ts";
 import { createHostCore } from "./core/index.ts";
 import { createMediaService } from "./media/index.ts";
 import { isOwnAddress } from "./server/doors.ts";
+import { removeOpeningPage } from "./server/opening_page.ts";
 import { Routes } from "./server/routes.ts";
 import { secretOf } from "./server/secret.ts";
 import { type Served, startServer } from "./server/server.ts";
@@ -20,7 +23,7 @@ import {
   settingsOfEnvironment,
   settingsOfFile,
 } from "./settings.ts";
-import { takeDataFolder } from "./storage/data_folder.ts";
+import { removeUnfinished, takeDataFolder } from "./storage/data_folder.ts";
 
 export interface HostOptions {
   readonly dataFolder: string;
@@ -48,12 +51,15 @@ export async function startHost(options: HostOptions): Promise<Host> {
     while (parts.length > 0) await parts.pop()!.close();
   };
   try {
-    const secret = secretOf(dataFolder);
+    await removeUnfinished(dataFolder).catch((error) => log(`Some unfinished files stay: ${errorText(error)}`));
+    const secret = await secretOf(dataFolder);
     const pageFolder = join(import.meta.dirname, "..", "dist");
-    const server = await startServer({ port, listenAddress: settings.listenAddress, secret, pageFolder, log }, () =>
-      serveParts(options, (part) => parts.push(part)),
+    const onLetIn = () => removeOpeningPage(server.port);
+    const server = await startServer(
+      { port, listenAddress: settings.listenAddress, secret, pageFolder, log, onLetIn },
+      () => serveParts(options, (part) => parts.push(part)),
     );
-    parts.push(server);
+    parts.push({ close: onLetIn }, server);
     folder.announce(server.origin);
     return { origin: server.origin, address: `${server.origin}/open?key=${secret}`, close };
   } catch (error) {
@@ -96,11 +102,10 @@ function serveParts(options: HostOptions, add: (part: { close(): unknown }) => v
   routes.mount("/http/", relayRequest);
   return {
     routes,
-    beginPage(peer) {
+    beginPage(peer: HostPeer) {
       const link = core.connect((frame) => peer.sendCore(frame));
-      peer.handle("settings", { get: () => settingsForPage(settings) });
-      peer.handle(channelNames.application, { stopCore: () => link.close() });
-      const detach = channels.attach(peer);
+      peer.handle(channelNames.settings, { get: () => settingsForPage(settings) });
+      const detach = channels.attach(peer, () => link.close());
       const detachBrowser = browser.attach(peer);
       const detachMedia = attachMediaChannel(peer, media, channels.resolvePath);
       return {

@@ -46,14 +46,15 @@ test("a settings file that can't be read is reported and sets nothing", () => {
 });
 
 test("no key of the sample world goes with a real service, and none of the user's with the sample world", () => {
+  const titleSites = ["tmdbSiteUrl", "wikidataUrl", "filmaffinityUrl"];
   const cases: [given: Record<string, unknown>, standIns: string[]][] = [
-    [{}, ["tmdbApiUrl", "tmdbApiKey", "tmdbImageUrl", "engineUrl", "enginePublicKey", "updateUrl", "updatePublicKey"]],
-    [{ tmdbApiKey: "key" }, ["engineUrl", "enginePublicKey", "updateUrl", "updatePublicKey"]],
+    [{}, ["tmdbApiUrl", "tmdbApiKey", "tmdbImageUrl", ...titleSites, "engineUrl", "enginePublicKey", "translationUrl"]],
+    [{ tmdbApiKey: "key" }, ["engineUrl", "enginePublicKey", "translationUrl"]],
     [
       { engineUrl: "https://a.example", tmdbImageUrl: "https://b.example" },
-      ["tmdbApiUrl", "tmdbApiKey", "updateUrl", "updatePublicKey"],
+      ["tmdbApiUrl", "tmdbApiKey", ...titleSites],
     ],
   ];
-  for (const [given, names] of cases)
-    expect(standInNames({}, given)).toEqual([...names, "videoSiteUrl", "videoPictureUrl"]);
+  const others = ["updateUrl", "updatePublicKey", "videoSiteUrl", "videoPictureUrl"];
+  for (const [given, names] of cases) expect(standInNames({}, given)).toEqual([...names, ...others]);
 });

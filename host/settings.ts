@@ -56,6 +56,7 @@ const defaults: Source = {
   translationUrl: "https://translate.googleapis.com",
   videoSiteUrl: "https://www.youtube.com",
   videoPictureUrl: "https://i.ytimg.com",
+  storeUrl: "https://play.google.com",
   listenAddress: "127.0.0.1",
 };
 
@@ -64,8 +65,13 @@ const standIns: Readonly<Record<string, readonly SettingName[]>> = {
   tmdbApiUrl: ["tmdbApiUrl", "tmdbApiKey"],
   tmdbApiKey: ["tmdbApiUrl", "tmdbApiKey"],
   tmdbImageUrl: ["tmdbApiUrl", "tmdbApiKey", "tmdbImageUrl"],
+  tmdbSiteUrl: ["tmdbApiUrl", "tmdbApiKey", "tmdbSiteUrl"],
+  wikidataUrl: ["tmdbApiUrl", "tmdbApiKey", "wikidataUrl"],
+  filmaffinityUrl: ["tmdbApiUrl", "tmdbApiKey", "filmaffinityUrl"],
   engineUrl: ["engineUrl"],
   enginePublicKey: ["engineUrl"],
+  // It knows little more than the sample's own subtitles.
+  translationUrl: ["translationUrl", "engineUrl"],
   updateUrl: ["updateUrl"],
   updatePublicKey: ["updateUrl"],
   videoSiteUrl: ["videoSiteUrl"],
@@ -103,10 +109,12 @@ export function standInNames(...sources: readonly Source[]): string[] {
   return Object.keys(standIns).filter((name) => !standIns[name]!.some(isGiven));
 }
 
+const openSettings = [...addresses, "extraTorrentSiteIds", "deviceKind"] as const;
+
 /** What the page may know: where services are, and never a key. */
-export function settingsForPage(settings: Settings): Partial<Settings> {
-  const open: SettingName[] = [...addresses, "extraTorrentSiteIds", "deviceKind"];
-  return Object.fromEntries(open.map((name) => [name, settings[name]]));
+export function settingsForPage(settings: Settings): Pick<Settings, (typeof openSettings)[number]> {
+  const open: Partial<Settings> = Object.fromEntries(openSettings.map((name) => [name, settings[name]]));
+  return open as Settings;
 }
 
 export function settingsOfEnvironment(environment: NodeJS.ProcessEnv = process.env): Source {

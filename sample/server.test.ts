@@ -4,6 +4,7 @@ import { join } from "node:path";
 import sharp from "sharp";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { verifySignedDocument } from "../host/core/signed_document.ts";
+import { ratingOnPage } from "../host/core/titles/page_rating.ts";
 import { titles } from "./catalogue/titles.ts";
 import { type SampleWorld, startSampleWorld } from "./server.ts";
 
@@ -99,6 +100,76 @@ describe("title data", () => {
   ])("refuses %s with %i", async (path, status, code) => {
     const answer = await get(path);
     expect([answer.status, (await answer.json()).status_code]).toEqual([status, code]);
+  });
+});
+
+describe("pages of titles", () => {
+  const page = async (url: string, language: string) =>
+    (await fetch(url, { headers: { "accept-language": language } })).text();
+
+  it.each([
+    ["movie/5001", "es-ES,es", "La cartógrafa de Sal", "Reparto"],
+    ["tv/5051", "en-GB", "Lighthouse 12", "Cast"],
+  ])("%s for a browser in %s", async (path, language, ...texts) => {
+    const html = await page(`${world.settings.tmdbSiteUrl}/${path}`, language);
+    for (const text of texts) expect(html).toContain(`>${text}</h`);
+  });
+
+  it("are found by a title's ids, and say its rating", async () => {
+    const { wikidataUrl, filmaffinityUrl } = world.settings;
+    const { wikidata_id: entity } = await data("tv/5051/external_ids");
+    const facts = await fetch(`${wikidataUrl}/w/api.php?action=wbgetclaims&entity=${entity}&property=P480`);
+    const number = (await facts.json()).claims.P480[0].mainsnak.datavalue.value;
+    const html = await page(`${filmaffinityUrl}/es/film${number}.html`, "es");
+    expect(html).toContain("Faro 12");
+    expect(ratingOnPage(html)).toEqual({ score: expect.any(Number), votes: expect.any(Number) });
+  });
+
+  it("are where a title's address on a site leads a browser", async () => {
+    const answer = await fetch(`${world.url}/sites/Lumora1/titles/vertex`, { headers: { accept: "text/html" } });
+    expect([answer.status, new URL(answer.url).pathname]).toEqual([200, "/titles/movie/5042"]);
+  });
+});
+
+describe("translation", () => {
+  const ask = (lines: string[], language: string) => {
+    const query = `client=gtx&sl=auto&tl=${language}&dt=t&q=${encodeURIComponent(lines.join("\n"))}`;
+    return fetch(`${world.settings.translationUrl}/translate_a/single?${query}`);
+  };
+  /** Reads the answer as the application does. */
+  const translate = async (lines: string[], language: string): Promise<string[]> => {
+    const [segments] = await (await ask(lines, language)).json();
+    return segments
+      .map(([text]: [string]) => text)
+      .join("")
+      .split("\n");
+  };
+  const linesOf = async (path: string) =>
+    (await (await get(`/media/film-5001-es/subtitles/${path}`)).text())
+      .split(/\n{2,}/)
+      .flatMap((block) => block.split("-->")[1]?.split("\n").slice(1) ?? [])
+      .filter(Boolean);
+
+  it("turns the films' own subtitles into those of the other language", async () => {
+    const [spanish, english] = await Promise.all([linesOf("bahia.es.srt"), linesOf("bahia.en.vtt")]);
+    expect(spanish.length).toBeGreaterThan(10);
+    expect([await translate(spanish, "en"), await translate(english, "es")]).toEqual([english, spanish]);
+  });
+
+  it.each([
+    [
+      "en",
+      "- <i>El hombre abre la puerta.</i> ¿Oyes el viento?",
+      "- <i>The man opens the door.</i> Can you hear the wind?",
+    ],
+    ["es", "Where is my brother, Oriana?", "¿Dónde es mi hermano, Oriana?"],
+    ["es", "La luz llega despacio.", "La luz llega despacio."],
+  ])("into %s: %s", async (language, line, expected) => {
+    expect(await translate([line], language)).toEqual([expected]);
+  });
+
+  it("refuses a language that it doesn't know", async () => {
+    expect((await ask(["Hola"], "fr")).status).toBe(400);
   });
 });
 

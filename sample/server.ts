@@ -9,7 +9,9 @@ import { pageReply, videoSiteReply } from "./pages/routes.ts";
 import { type Asked, notFound, type Reply, textReply } from "./reply.ts";
 import { loadOrMakeKey, publicKeyText } from "./signing.ts";
 import { siteReply } from "./sites/routes.ts";
+import { factsReply, reviewSiteReply, titleDatabaseReply } from "./title_sites/routes.ts";
 import { tmdbReply } from "./tmdb/routes.ts";
+import { translationReply } from "./translation/routes.ts";
 import { type UpdateOffer, updateEntry, updatePackage } from "./updates/update_entry.ts";
 
 /** Films and posters come out the same each time, so every data folder shares them. */
@@ -22,11 +24,16 @@ export type SampleSettings = {
   tmdbApiUrl: string;
   tmdbApiKey: string;
   tmdbImageUrl: string;
+  /** Pages of titles at "/movie/ID" and "/tv/ID". */
+  tmdbSiteUrl: string;
+  wikidataUrl: string;
+  filmaffinityUrl: string;
   updateUrl: string;
   updatePublicKey: string;
   /** Watch pages at "/watch?v=KEY", thumbnails at "/vi/KEY/SIZE.jpg". */
   videoSiteUrl: string;
   videoPictureUrl: string;
+  translationUrl: string;
 };
 
 export type SampleWorld = { url: string; settings: SampleSettings; close: () => Promise<void> };
@@ -84,13 +91,21 @@ export async function startSampleWorld(options: SampleOptions): Promise<SampleWo
       case "t":
         return pictureReply(pathname, madeFiles);
       case "sites":
-        return siteReply(asked);
+        return siteReply(asked, media.expect);
       case "pages":
         return pageReply(asked);
       case "watch":
       case "embed":
       case "vi":
         return videoSiteReply(asked, madeFiles);
+      case "titles":
+        return titleDatabaseReply(asked);
+      case "reviews":
+        return reviewSiteReply(asked);
+      case "facts":
+        return factsReply(asked);
+      case "translation":
+        return translationReply(asked);
       case "engine":
         return engineReply(pathname, searchParams);
       case "updates":
@@ -130,10 +145,14 @@ export async function startSampleWorld(options: SampleOptions): Promise<SampleWo
       tmdbApiUrl: url,
       tmdbApiKey: "sample",
       tmdbImageUrl: url,
+      tmdbSiteUrl: `${url}/titles`,
+      wikidataUrl: `${url}/facts`,
+      filmaffinityUrl: `${url}/reviews`,
       updateUrl: `${url}/updates/entry.json`,
       updatePublicKey: publicKeyText(updateKey),
       videoSiteUrl: url,
       videoPictureUrl: url,
+      translationUrl: `${url}/translation`,
     },
     async close() {
       const closed = new Promise<void>((resolve) => server.close(() => resolve()));

@@ -3,10 +3,13 @@ import { StartupFailureScreen } from "./app/diagnostics/startup_failure_screen.t
 import { AppRoot } from "./app/root/app_root.tsx";
 import { ConnectionEndScreen } from "./app/root/connection_end_screen.tsx";
 import { runGuardedStartup } from "./app/startup/bootstrap.ts";
-import { Navigator } from "./navigation/index.ts";
+import { browserLocale } from "./browser_platform/connection.ts";
+import { openPagePlatform } from "./browser_platform/page_platform.ts";
+import { keepPagesInside } from "./browser_platform/sharing.ts";
+import { addNativePlayerChannel } from "./native_player/native_player_channel.ts";
+import { Navigator } from "./navigation/navigator.ts";
 import { setPlatform } from "./platform/index.ts";
-import { browserLocale, openPagePlatform } from "./platform/page/index.ts";
-import { put } from "./services/registry.ts";
+import { find, put } from "./services/registry.ts";
 import { setLogSink } from "./shared/log.ts";
 import { resolveAppLocale, setDisplayLayout, setInputMode } from "./ui_kit/index.ts";
 
@@ -20,11 +23,18 @@ if (import.meta.env.PROD) setLogSink(null);
 async function start(): Promise<void> {
   const { platform, connection } = await openPagePlatform((error) => reportError(error));
   setPlatform(platform);
-  void connection.ended.then((end) => render(<ConnectionEndScreen end={end} />, root));
+  const endPlayer = addNativePlayerChannel(platform);
+  void connection.ended.then((end) => {
+    endPlayer();
+    render(<ConnectionEndScreen end={end} />, root);
+  });
   await runGuardedStartup({
     layOut(isTv) {
       setDisplayLayout(isTv);
-      if (isTv) setInputMode("keys");
+      if (!isTv) return;
+      setInputMode("keys");
+      const showPage = (url: string) => void find("navigator").toNamed("/webViewPage", { url });
+      setPlatform({ ...platform, sharing: keepPagesInside(platform.sharing, showPage) });
     },
     async showRoot() {
       const navigator = put("navigator", new Navigator(platform.history));

@@ -29,7 +29,7 @@ test("a new user browses, filters and searches every site; a favourite is there 
 
   await app.restartHost();
   await app.reopenPage();
-  await app.page.getByRole("button", { name: "Favorites" }).click();
+  await app.page.getByRole("button", { name: "Favoritos" }).click();
   await inFront(app.page).getByRole("button", { name: "Campamento Luna" }).waitFor();
   await app.close();
 });

@@ -185,6 +185,11 @@ test("A crash ends what the page was asked, and costs no other page", async () =
   await expect(other!.evaluate("1 + 1")).rejects.toMatchObject({ code: "browser_failed" });
 });
 
+test("A page that floods the host costs its browser, and the next page gets another", async () => {
+  await expect(load("/headers", { script: "'\\0'.repeat(2e7)" })).rejects.toMatchObject({ code: "browser_failed" });
+  expect(await load("/headers", { script: "1 + 1" })).toMatchObject({ result: 2 });
+});
+
 test("Without a browser it says what is missing", async () => {
   const without = connect("/nowhere/chromium");
   const request = { page: pageOf("/headers"), script: null, timeoutMs: 5000 };

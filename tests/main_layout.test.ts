@@ -13,7 +13,21 @@ test("the first run shows the tour; the navigation follows width and scrolling; 
   const tour = page.getByRole("dialog", { name: "Cambiar de sitio" });
   await tour.getByRole("button", { name: "Omitir" }).click();
 
-  await bar.getByRole("button", { name: "Settings" }).click();
+  // The home page changes its height when it is left; that is no scrolling.
+  await page.setViewportSize({ width: 390, height: 844 });
+  await page.getByRole("button", { name: "Recién llegadas" }).hover();
+  await page.mouse.wheel(0, 1500);
+  await expect.poll(() => bar.getAttribute("data-hidden")).toBe("true");
+  await page.mouse.wheel(0, -60);
+  await expect.poll(() => bar.getAttribute("data-hidden")).toBeNull();
+  const height = () => page.locator(".sections-view").evaluate((home) => home.scrollHeight);
+  const heightBefore = await height();
+  await bar.getByRole("button", { name: "Biblioteca" }).click();
+  await expect.poll(height).not.toBe(heightBefore);
+  await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))));
+  expect(await bar.getAttribute("data-hidden")).toBeNull();
+  await page.setViewportSize({ width: 719, height: 800 });
+  await bar.getByRole("button", { name: "Configuración" }).click();
   await page.getByText("Modo TV").hover();
   await page.mouse.wheel(0, 300);
   await expect.poll(() => bar.getAttribute("data-hidden")).toBe("true");

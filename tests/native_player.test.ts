@@ -58,14 +58,17 @@ test("a film plays with picture and sound; left at 1:05, it goes on from 1:00 af
   await app.close();
 });
 
-test("a film goes on after a reload and after a source that is a web page; back closes a panel, then the player", async () => {
+test("a film goes on where it was after a reload, and after a source that is a web page; back closes a panel, then the player", async () => {
   const app = await startApp();
   const { page } = app;
   await page.getByRole("button", { name: "Omitir" }).click();
   const player = await openTitle(app, "Vértice");
   await expect.poll(async () => (await playback(player)).frames).toBeGreaterThan(0);
+  await page.keyboard.press("8");
+  await player.locator("time", { hasText: "1:20" }).waitFor();
+  await expect.poll(() => player.locator("video").evaluate((video: HTMLVideoElement) => video.seeking)).toBe(false);
   await page.reload();
-  await expect.poll(async () => (await playback(player)).frames).toBeGreaterThan(0);
+  await expect.poll(async () => (await playback(player)).at).toBeGreaterThan(74);
   // The browser may want a tap now
   if ((await playback(player)).isPaused) await player.getByRole("button", { name: "Toca para reproducir" }).click();
   await expect.poll(async () => (await playback(player)).isPaused).toBe(false);
@@ -85,7 +88,7 @@ test("a film goes on after a reload and after a source that is a web page; back 
   await app.close();
 });
 
-test("the next episode follows, and each keeps its own place", async () => {
+test("the next episode follows, and each keeps its own place; the mini window ends with the application", async () => {
   const app = await startApp();
   const { page } = app;
   await page.getByRole("button", { name: "Omitir" }).click();
@@ -98,6 +101,7 @@ test("the next episode follows, and each keeps its own place", async () => {
     video.currentTime = 50;
   });
   await player.locator("time", { hasText: "0:50" }).waitFor();
+  await page.mouse.move(200, 300);
   await player.getByRole("button", { name: "Episodio siguiente" }).click();
   await player.getByRole("heading", { name: "Parada solicitada" }).waitFor();
   await expect.poll(async () => (await playback(player)).at).toBeGreaterThan(0);
@@ -105,6 +109,17 @@ test("the next episode follows, and each keeps its own place", async () => {
   await player.getByRole("button", { name: "Volver" }).click();
   const watched = episode("Cabecera de línea").locator(".watch-progress");
   await expect.poll(() => watched.getAttribute("style")).toMatch(/--watched: ?5\d/);
+
+  await episode("Cabecera de línea").click();
+  await expect.poll(async () => (await playback(player)).frames).toBeGreaterThan(0);
+  await page.keyboard.press("i");
+  await inFront(page).locator(".series-seasons").waitFor();
+  await page.goBack();
+  await inFront(page).locator(".poster-card").first().waitFor();
+  await page.goBack();
+  await page.getByRole("button", { name: "Sí, salir" }).click();
+  await page.getByRole("heading", { name: "Lumora se ha cerrado" }).waitFor();
+  await page.locator("iframe.native-player").waitFor({ state: "detached" });
   await app.close();
 });
 
@@ -147,6 +162,26 @@ test("on a TV the remote's keys alone lead everywhere, and back out step by step
   await page.keyboard.press("Enter");
   await player.locator(".subtitles__lines p").first().waitFor();
 
+  while ((await focused.textContent())?.trim() !== "Aspecto y sincronización") await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  await player.getByRole("heading", { name: "Aspecto y sincronización" }).waitFor();
+  await page.keyboard.press("Escape");
+  await player.getByRole("heading", { name: "Subtítulos" }).waitFor();
+  expect((await focused.textContent())?.trim()).toBe("Aspecto y sincronización");
+  await page.keyboard.press("Escape");
+
+  // The tracks of another source come late into the open panel
+  await page.keyboard.press("ArrowLeft");
+  await page.keyboard.press("Enter");
+  await player.getByRole("heading", { name: "Fuentes" }).waitFor();
+  await page.keyboard.press("ArrowDown");
+  const address = () => player.locator("video").evaluate((video: HTMLVideoElement) => video.currentSrc);
+  const before = await address();
+  await page.keyboard.press("Enter");
+  await page.keyboard.press("a");
+  await expect.poll(address).not.toBe(before);
+  await expect.poll(async () => (await playback(player)).frames).toBeGreaterThan(0);
+  await expect.poll(() => focused.textContent()).toBe("Español");
   await page.keyboard.press("Escape");
   await player.locator(".panel").waitFor({ state: "detached" });
   await page.keyboard.press("Escape");
@@ -164,14 +199,14 @@ test("its channel: another medium without reopening, the mini window, the applic
   await page.evaluate(script);
   await page.evaluate(() => nativePlayerPage.connect());
   const { origin } = new URL(String(inject("sampleSettings").tmdbImageUrl));
-  const call = (method: string, args?: unknown) =>
-    page.evaluate(([name, value]) => nativePlayerPage.call(name as string, value), [method, args]);
-  const start = (method: string, path: string, more = {}) =>
-    page.evaluate(
-      ([name, url, rest]) =>
-        nativePlayerPage.call(name as string, nativePlayerPage.launch(url as string, rest as object)),
-      [method, `${origin}${path}`, more],
-    );
+  const call = (...given: Parameters<typeof nativePlayerPage.call>) =>
+    page.evaluate((given) => nativePlayerPage.call(...given), given);
+  const start = (method: "open" | "load", path: string, more = {}) =>
+    page.evaluate(([method, url, more]) => nativePlayerPage.call(method, nativePlayerPage.launch(url, more)), [
+      method,
+      `${origin}${path}`,
+      more,
+    ] as const);
   const told: { type: string }[] = [];
   const hear = async (type: string) => {
     await expect
@@ -207,9 +242,15 @@ test("its channel: another medium without reopening, the mini window, the applic
   await start("open", "/media/gone.mp4", { adopt: true });
   await hear("initialized");
   expect(await frame.boundingBox()).toEqual({ x: 0, y: 0, width: 1280, height: 800 });
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("ArrowDown");
+  const focused = player.locator(":focus");
+  await expect.poll(() => focused.textContent()).toBe("Subtítulos");
   await call("showApp");
   expect([await frame.isVisible(), (await playback(player)).isPaused]).toEqual([false, true]);
+  await page.waitForTimeout(100);
   await call("front");
+  await expect.poll(() => focused.textContent()).toBe("Subtítulos");
   await expect.poll(async () => (await playback(player)).isPaused).toBe(false);
 
   await start("load", "/media/faults/dead.mp4");

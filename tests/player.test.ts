@@ -116,6 +116,18 @@ test("the second sound of a Matroska film is heard once it is chosen, and nothin
   expectRefusals();
 });
 
+test("a lower quality shows long before what was fetched of the better one has played", async () => {
+  await watch(`${sample}/media/adaptive/master.m3u8`);
+  const height = () => page.evaluate(() => playing.video.videoHeight);
+  await expect.poll(height).toBe(720);
+  await page.evaluate(() => {
+    const { platform, textureId } = playing.controller;
+    return platform.setTrackParameters(textureId!, { width: 426, height: 240, bitrate: null });
+  });
+  await expect.poll(height).toBe(240);
+  await end();
+});
+
 test.each([
   ["gone/film.mp4", "ERROR_CODE_IO_HTTP_STATUS"],
   ["faults/dead.mp4", "ERROR_CODE_IO_UNREACHABLE"],

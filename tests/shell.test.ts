@@ -12,8 +12,8 @@ test("look, language and place outlive reloads and restarts; addresses lead to t
   const title = app.page.url();
   await app.page.goBack();
 
-  await app.page.getByRole("button", { name: "Settings" }).click();
-  await app.page.getByRole("radio", { name: "Ocean" }).click();
+  await app.page.getByRole("button", { name: "Configuración" }).click();
+  await app.page.getByRole("radio", { name: "Océano" }).click();
   await app.page.getByRole("switch", { name: "Tema oscuro" }).click();
   await app.page.locator("[data-key=language]").click();
   await app.page.getByRole("menuitemradio", { name: "Inglés" }).click();

@@ -1,9 +1,10 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdir, mkdtemp, readFile, rm, stat, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
+import { fileURLToPath } from "node:url";
 import { afterAll, beforeAll, expect, test } from "vitest";
 
 const script = resolve(import.meta.dirname, "../host/start/start.ts");
@@ -16,7 +17,7 @@ afterAll(() => rm(folder, { recursive: true, force: true }));
 
 const start = (...options: string[]) => startWith({}, "--no-open", ...options);
 
-function startWith(environment: Record<string, string>, ...options: string[]) {
+function startWith(environment: NodeJS.ProcessEnv, ...options: string[]) {
   const env = { ...process.env, LUMORA_DOWNLOAD_FOLDER: join(folder, "downloads"), ...environment };
   const child = spawn(process.execPath, [script, "--data", folder, ...options], { stdio: "pipe", env });
   let output = "";
@@ -67,16 +68,46 @@ test("an installed update runs in place of this version, unless it fails to star
   await rm(join(folder, "versions"), { recursive: true });
 });
 
+/** A program that only writes down what it is started with; answers the file where that lies. */
+async function recorder(path: string): Promise<string> {
+  const seen = `${path}-options`;
+  await writeFile(path, `#!/bin/sh\necho "$@" > ${seen}.part && /bin/mv ${seen}.part ${seen}`, { mode: 0o755 });
+  return seen;
+}
+
 test.skipIf(process.platform === "win32")("the window draws as its user chose", async () => {
   const browser = join(folder, "browser");
-  const seen = join(folder, "options");
-  await writeFile(browser, `#!/bin/sh\necho "$@" > ${seen}.new && mv ${seen}.new ${seen}`, { mode: 0o755 });
+  const seen = await recorder(browser);
   await writeFile(join(folder, "renderer.json"), '{"override": "software"}');
   const started = startWith({ DISPLAY: ":0", LUMORA_BROWSER_PATH: browser }, "--port", "0", "--tv");
-  await expect.poll(() => readFile(seen, "utf8").catch(() => ""), { timeout: 30_000 }).toContain("--app=http");
+  await expect.poll(() => readFile(seen, "utf8").catch(() => ""), { timeout: 30_000 }).toContain("--app=file:");
   expect(await readFile(seen, "utf8")).toMatch(/--start-fullscreen --disable-gpu/);
   started.child.kill("SIGTERM");
   expect(await started.ended).toBe(0);
+});
+
+test.skipIf(process.platform !== "linux")("a browser's command line lets no other user in", async () => {
+  const own = join(folder, "own-browser");
+  const home = join(folder, "home");
+  await mkdir(home);
+  const environments = [
+    { seen: await recorder(own), LUMORA_BROWSER_PATH: own },
+    // Without a Chromium the system opens whatever the user has.
+    { seen: await recorder(join(home, "xdg-open")), LUMORA_BROWSER_PATH: "", PATH: home },
+  ];
+  for (const { seen, ...environment } of environments) {
+    const started = startWith({ ...environment, DISPLAY: ":0", HOME: home }, "--port", "0");
+    await expect.poll(() => readFile(seen, "utf8").catch(() => ""), { timeout: 30_000 }).toContain("file:");
+    const options = await readFile(seen, "utf8");
+    expect(options).not.toMatch(/http:|key=/);
+    const page = fileURLToPath(options.match(/file:\S+/)![0]);
+    expect((await stat(page)).mode & 0o077).toBe(0);
+    const address = (await readFile(page, "utf8")).match(/http:[^"]+/)![0];
+    expect((await fetch(address)).status).toBe(200);
+    started.child.kill("SIGTERM");
+    expect(await started.ended).toBe(0);
+  }
+  expect((await readdir(home)).filter((name) => name.endsWith(".html"))).toEqual([]);
 });
 
 test("a port that another program uses is named", async () => {

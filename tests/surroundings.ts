@@ -16,7 +16,9 @@ const playedMedia = [
   "films/sierra.mp4",
   "films/bahia.mkv",
   "films/viaje.mp4",
-  "films/pradera.mp4",
+  "film-5042-es/films/ciudad.mp4",
+  "film-5045-es/films/pradera.mp4",
+  "series-5063-es/films/ciudad.mp4",
   "films/orbita-hevc.mkv",
   "adaptive/master.m3u8",
 ];

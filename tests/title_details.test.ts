@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { inFront, startApp } from "./harness.ts";
 
@@ -53,6 +53,10 @@ test("a title shows before any answer and moves little when it comes; person, se
   const place = await series.boundingBox();
   await series.click();
   await inFront(page).getByRole("heading", { name: "Detectives de tejado" }).waitFor();
+  const toEpisodes = inFront(page).getByRole("button", { name: "Episodios", exact: true });
+  // Not `click`, which may scroll to the button's place in the page: that leads to the episodes too.
+  await toEpisodes.dispatchEvent("click");
+  await toEpisodes.waitFor({ state: "detached" });
   await inFront(page).locator(".series-seasons .media-grid").waitFor();
   const scroller = inFront(page).locator(".nested-scroll");
   const scrolled = () => scroller.evaluate((element) => element.scrollTop);
@@ -69,3 +73,27 @@ test("a title shows before any answer and moves little when it comes; person, se
   expect(await series.boundingBox()).toEqual(place);
   await app.close();
 });
+
+test("a double tap makes one favourite; the source list keeps its place while slow sites add to it", async () => {
+  const { page } = await startApp({ viewport: { width: 390, height: 844 } });
+  await page.getByRole("button", { name: "Omitir" }).click();
+  await page.getByRole("button", { name: "Configuración" }).click();
+  await page.getByText("Mostrar opciones de video").click();
+  await page.goBack();
+  await inFront(page).getByRole("button", { name: "Vértice" }).first().click();
+
+  await inFront(page).getByRole("button", { name: "Más opciones" }).click();
+  const options = page.getByRole("dialog", { name: "Vértice" });
+  await options.getByText("Añadir a favoritos").dblclick();
+  await options.getByText("Eliminar de favoritos").waitFor();
+  await page.keyboard.press("Escape");
+  await inFront(page).locator(".details-primary-action").click();
+
+  const sheet = page.getByRole("dialog", { name: "Elige una fuente" });
+  await sheet.getByRole("button").first().waitFor();
+  const [heightOfFew, few] = [await heightOf(sheet), await sheet.getByRole("button").count()];
+  await expect.poll(() => sheet.getByRole("button").count()).toBeGreaterThan(few);
+  expect(await heightOf(sheet)).toBe(heightOfFew);
+});
+
+const heightOf = (view: Locator) => view.evaluate((element) => (element as HTMLElement).offsetHeight);

@@ -64,7 +64,8 @@ test("a series is walked through by the remote's keys: seasons, episodes, a reco
     "Temporada 1 · Episodios 51-62",
     "Temporada 2",
   ]);
-  await pressUntil(page, "ArrowDown", /^season 0/);
+  await expectFocus(page, /1x1$/);
+  await press(page, "ArrowUp", "season 0");
   await press(page, "ArrowRight", "season 1");
   await page.keyboard.press("Enter");
   await inFront(page).getByText("T1 · E51").waitFor();

@@ -23,8 +23,8 @@ test("the remote's keys lead through the whole application, and back leads to wh
   await press(page, "ArrowRight", film);
   const title = await focusedKey(page);
   await page.keyboard.press("Enter");
-  await expectFocus(page, /^(play|favorite)$/);
-  await pressUntil(page, "ArrowRight", /^favorite$/);
+  await expectFocus(page, `${title}-1x1`);
+  await pressUntil(page, "ArrowUp", /^favorite$/);
   await page.keyboard.press("Enter");
   await page.locator("[data-key=favorite]", { hasText: "En favoritos" }).waitFor();
   await press(page, "Escape", title);
@@ -98,5 +98,67 @@ test("arrow keys lead into the menu and out of it before page and menu have fini
   await page.addStyleTag({ content: `${content} .tv-side-menu * { transition: none !important; }` });
   await press(page, "ArrowLeft", "tv-menu-0");
   await press(page, "ArrowRight", film);
+  await app.close();
+});
+
+test("what fails, is asked for or changes its language has the focus as soon as it is there", async () => {
+  const app = await startApp({ tv: true });
+  const { page } = app;
+  await expectFocus(page, film);
+  await pressUntil(page, "ArrowUp", /^provider-Lumora1$/);
+  await pressUntil(page, "ArrowRight", /^provider-semilla$/);
+  await page.keyboard.press("Enter");
+  await page.locator("[data-key^=semilla-]").first().waitFor();
+  await press(page, "ArrowDown", /^semilla-/);
+  const title = await focusedKey(page);
+  await press(page, "Enter", "play");
+  await page.keyboard.press("Enter");
+  const retry = page.locator(".player-page :focus", { hasText: "Reintentar" });
+  for (let presses = 0; presses < 3; presses++) {
+    await retry.waitFor();
+    await page.keyboard.press("Enter");
+  }
+  await retry.waitFor();
+  await press(page, "Escape", "play");
+  await press(page, "Escape", title);
+
+  await press(page, "ArrowLeft", "tv-menu-0");
+  await pressUntil(page, "ArrowDown", /^tv-menu-3$/);
+  await page.keyboard.press("Enter");
+  await page.getByText("Configuración para TV").waitFor();
+  await press(page, "ArrowRight", "look-0");
+  for (const key of ["ArrowDown", "ArrowDown", "ArrowLeft", "Enter"]) await page.keyboard.press(key);
+  await page.getByText("TV settings").waitFor();
+  await press(page, "Escape", title);
+
+  await press(page, "ArrowLeft", "tv-menu-0");
+  await press(page, "ArrowDown", "tv-menu-1");
+  await press(page, "Enter", "search");
+  await page.getByText("Popular searches").waitFor();
+  await press(page, "ArrowDown", "search-all");
+  await page.keyboard.press("ArrowDown");
+  await press(page, "Enter", /^semilla-/);
+  await app.close();
+});
+
+test("a web page opens in the application, where the remote's keys lead back", async () => {
+  const app = await startApp({ tv: true });
+  const { page } = app;
+  await expectFocus(page, film);
+  await press(page, "ArrowLeft", "tv-menu-0");
+  await pressUntil(page, "ArrowDown", /^tv-menu-3$/);
+  await page.keyboard.press("Enter");
+  await page.getByText("Configuración para TV").waitFor();
+  await press(page, "ArrowRight", "look-0");
+  const about = page.locator(":focus", { hasText: /^Acerca de$/ });
+  for (let presses = 0; presses < 15 && !(await about.count()); presses++) await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  await page.locator(":focus", { hasText: "Licencias" }).waitFor();
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  await page.locator(".streamed-page").waitFor();
+  expect(page.context().pages()).toHaveLength(1);
+  await page.keyboard.press("Escape");
+  await page.locator(":focus", { hasText: "Sitio web" }).waitFor();
   await app.close();
 });

@@ -2,7 +2,7 @@ import { resolve } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { createServer, type ViteDevServer } from "vite";
 import { afterAll, beforeAll, expect, inject, test } from "vitest";
-import { focusedKey, press } from "./remote_control.ts";
+import { expectFocus, focusedKey, press } from "./remote_control.ts";
 
 let server: ViteDevServer;
 let browser: Browser;
@@ -104,6 +104,35 @@ test("ten thousand titles: few elements, and the focus keeps its place", async (
   await page.close();
 });
 
+test("ten thousand lines of a film: the one that is heard has the focus, and a held key reaches the others", async () => {
+  const page = await openGallery("controls", true);
+  await page.evaluate(`import("/@fs${resolve(import.meta.dirname, "pages/cue_list_page.tsx")}").then(({ chooseLine }) => {
+    chooseLine().then((time) => (window.chosen = time));
+  })`);
+  await expectFocus(page, "subtitle-line-20");
+  for (let presses = 0; presses < 20; presses++) await page.keyboard.press("ArrowDown");
+  await expectFocus(page, "subtitle-line-40");
+  expect(await page.locator("[data-key^=subtitle-line]").count()).toBeLessThan(20);
+  await page.keyboard.press("Enter");
+  await expect.poll(() => page.evaluate("window.chosen")).toBe(200_000);
+  await page.close();
+});
+
+test("a folder that is opened with a key has the focus on its first entry", async () => {
+  const page = await openGallery("controls", true);
+  await page.evaluate(`import("/browser_platform/folder_chooser.tsx").then(({ choosePath }) => {
+    const entriesOf = (path) => ["a", "b"].map((name) => ({ path: path + name, name: path + name, isFolder: true }));
+    const call = async (channel, method, { path }) => ({ path, parent: null, canChoose: true, entries: entriesOf(path ?? "/") });
+    void choosePath({ call }, { title: "?", show: "folders" });
+  })`);
+  const focused = () => page.evaluate(() => document.activeElement!.textContent);
+  await expect.poll(focused).toBe("/a");
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  await expect.poll(focused).toBe("/ba");
+  await page.close();
+});
+
 test("rows remember their card, and a card that goes away leaves the focus to its neighbour", async () => {
   const page = await openGallery("pictures", true);
   const trending = page.locator("[data-key=trending] [data-key=sample-0]");
@@ -120,5 +149,34 @@ test("rows remember their card, and a card that goes away leaves the focus to it
   }
   await page.evaluate(() => document.activeElement!.remove());
   await expect.poll(() => focusedKey(page)).toBe("sample-4");
+  await page.close();
+});
+
+test("a page that still loads has the focus beside its list, then in it; never in the menu, nor against the viewer", async () => {
+  const page = await openGallery("controls", true);
+  const load = (view: string) =>
+    page.evaluate((view) => {
+      const card = '<button data-key="card"></button>';
+      document.querySelector(`#${view} [data-autofocus]`)!.innerHTML = card;
+    }, view);
+  for (const [view, afterLoading] of [
+    ["waits", "card"],
+    ["moves", "next site"],
+  ] as const) {
+    await page.evaluate(`import("/ui_kit/focus/focus_place.ts").then(({ followFocusPlace }) => {
+      const view = document.createElement("div");
+      view.id = "${view}";
+      view.innerHTML =
+        '<nav><button data-key="menu"></button></nav>' +
+        '<button data-key="site"></button><button data-key="next site"></button><div data-autofocus></div>';
+      document.body.replaceChildren(view);
+      followFocusPlace(view, view.id);
+    })`);
+    await expectFocus(page, "site");
+    if (view === "moves") await press(page, "ArrowRight", "next site");
+    await load(view);
+    await page.waitForTimeout(300);
+    expect(await focusedKey(page)).toBe(afterLoading);
+  }
   await page.close();
 });

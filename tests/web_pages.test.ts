@@ -39,7 +39,6 @@ async function openWebPage(page: Page, path: string): Promise<void> {
     history.replaceState({ ...state, pages }, "");
   }, url);
   await page.reload();
-  await page.locator(".web-view-page").waitFor();
 }
 
 test("A page that allows it shows in a frame; another one as pictures that take clicks, text and full screen", async () => {
@@ -47,7 +46,8 @@ test("A page that allows it shows in a frame; another one as pictures that take 
   await openWebPage(page, "/framed");
   await page.frameLocator(".web-view-tab__frame").getByRole("button", { name: "End" }).waitFor();
   await lastSaid().toBe("cookies ; framed true");
-  await page.goBack();
+  await inFront(page).getByRole("button", { name: "Cerrar" }).click();
+  await page.locator(".web-view-tab__frame").waitFor({ state: "detached" });
 
   await openWebPage(page, "/unframed");
   const surface = page.getByRole("textbox", { name: "Página web" });
@@ -80,7 +80,7 @@ test("On a TV the arrow keys move a pointer that presses and scrolls, and back l
   await page.keyboard.press("Enter");
   await lastSaid().toBe("end");
   await page.keyboard.press("Escape");
-  await page.locator(".web-view-page").waitFor({ state: "detached" });
+  await page.locator(".streamed-page").waitFor({ state: "detached" });
 });
 
 test("Without a browser to drive, a page that can't be framed says what is missing", async () => {
@@ -92,7 +92,7 @@ test("Without a browser to drive, a page that can't be framed says what is missi
 test("The engine asks for a press on a page: the dialog ends with it, or when the user closes it", async () => {
   const { page } = await startApp({ viewport: { width: 390, height: 844 } });
   await page.getByRole("button", { name: "Omitir" }).click();
-  await page.getByRole("button", { name: "Settings" }).click();
+  await page.getByRole("button", { name: "Configuración" }).click();
   await page.getByText("Mostrar opciones de video").click();
   await page.goBack();
   await page.getByRole("button", { name: "Buscar" }).first().click();
@@ -111,8 +111,18 @@ test("The engine asks for a press on a page: the dialog ends with it, or when th
   await playSourceOnPage();
   await dialog.getByRole("button", { name: "Cerrar" }).click();
   await dialog.waitFor({ state: "detached" });
-  // The other source plays instead
-  await page.frameLocator("iframe.native-player").getByRole("button", { name: "Volver" }).click();
+  // The other source plays instead, and waits while the dialog is above it again
+  const player = page.frameLocator("iframe.native-player");
+  const isPaused = () => player.locator("video").evaluate((video: HTMLVideoElement) => video.paused);
+  await expect.poll(isPaused).toBe(false);
+  await player.getByRole("button", { name: "Fuentes" }).click();
+  await player.getByRole("button", { name: "Alba" }).first().click();
+  await dialog.locator("img[src]").waitFor();
+  expect(await surface.evaluate((field) => field === document.activeElement)).toBe(true);
+  expect(await isPaused()).toBe(true);
+  await dialog.getByRole("button", { name: "Cerrar" }).click();
+  await expect.poll(isPaused).toBe(false);
+  await player.getByRole("button", { name: "Volver" }).click();
   await playSourceOnPage();
   // The page's button stands just below its middle.
   const { width, height } = (await surface.boundingBox())!;

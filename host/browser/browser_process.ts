@@ -44,7 +44,8 @@ export async function startBrowser(path: string, profileFolder: string, onEnd: (
     detached: process.platform !== "win32",
     windowsHide: true,
   });
-  const devtools = new Devtools(child.stdio[3] as Writable, child.stdio[4] as Readable);
+  const output = child.stdio[4] as Readable;
+  const devtools = new Devtools(child.stdio[3] as Writable, output);
   let hasEnded = false;
   const end = () => {
     if (hasEnded) return;
@@ -55,6 +56,7 @@ export async function startBrowser(path: string, profileFolder: string, onEnd: (
   };
   child.once("exit", end);
   child.once("error", end);
+  output.once("close", end);
 
   const close = async () => {
     if (hasEnded) return;

@@ -12,17 +12,23 @@ interface Call {
 /** The session of the browser itself; every page has one of its own. */
 const browserSession = "";
 
+/** A page can make its browser say anything, and what is longer than a text may be would end the host. */
+const longestMessage = 64 * 1024 * 1024;
+
 /** The browser's DevTools protocol over two pipes, which no other program can reach. */
 export class Devtools {
   readonly #input: Writable;
+  readonly #output: Readable;
   readonly #calls = new Map<number, Call>();
   readonly #listeners = new Map<string, Listener>();
   #parts: Buffer[] = [];
+  #waitingBytes = 0;
   #lastId = 0;
   #ended: unknown = null;
 
   constructor(input: Writable, output: Readable) {
     this.#input = input;
+    this.#output = output;
     output.on("data", (data: Buffer) => this.#read(data));
     for (const pipe of [input, output]) pipe.on("error", () => {});
   }
@@ -58,16 +64,20 @@ export class Devtools {
     }
   }
 
-  /** Messages end with a zero byte. */
+  /** Messages end with a zero byte. One that is too long closes the pipe. */
   #read(data: Buffer): void {
     let start = 0;
     for (let end = data.indexOf(0); end >= 0; end = data.indexOf(0, start)) {
       const message = Buffer.concat([...this.#parts, data.subarray(start, end)]);
       this.#parts = [];
+      this.#waitingBytes = 0;
       start = end + 1;
       this.#take(JSON.parse(message.toString()));
     }
-    if (start < data.length) this.#parts.push(data.subarray(start));
+    if (start === data.length) return;
+    this.#parts.push(data.subarray(start));
+    this.#waitingBytes += data.length - start;
+    if (this.#waitingBytes > longestMessage) this.#output.destroy();
   }
 
   #take(message: {

@@ -1,19 +1,15 @@
-import type { BrowserCalls, ViewEvent } from "../../src/shared/browser_service.ts";
+import type { ViewEvent } from "../../src/shared/browser_service.ts";
 import { channelNames } from "../../src/shared/channel_names.ts";
-import type { ChannelPeer } from "../../src/shared/host_protocol/index.ts";
+import type { HostPeer } from "../../src/shared/channels/index.ts";
 import { InstalledBrowser, type InstalledBrowserOptions } from "./installed_browser.ts";
 import { PageView } from "./page_view.ts";
 import { UnseenPages } from "./unseen_pages.ts";
 
 export { findBrowser } from "./find_browser.ts";
 
-type BrowserHandlers = {
-  [K in keyof BrowserCalls]: (args: BrowserCalls[K]["args"], signal: AbortSignal) => unknown;
-};
-
 export interface BrowserService {
   /** Answers this page's calls until the answered function is called, which closes all that the page opened. */
-  attach(peer: ChannelPeer): () => void;
+  attach(peer: HostPeer): () => void;
   close(): Promise<void>;
 }
 
@@ -24,7 +20,7 @@ export function createBrowserService(options: InstalledBrowserOptions): BrowserS
   return {
     attach(peer) {
       const views = new Map<string, PageView>();
-      const handlers: BrowserHandlers = {
+      const detach = peer.handle(channelNames.browser, {
         loadUnseen: (request, signal) => unseen.load(request, signal),
         openView({ view, ...request }) {
           views.get(view)?.close();
@@ -39,8 +35,7 @@ export function createBrowserService(options: InstalledBrowserOptions): BrowserS
           views.get(view)?.close();
           views.delete(view);
         },
-      };
-      const detach = peer.handle(channelNames.browser, handlers);
+      });
       return () => {
         detach();
         for (const view of views.values()) view.close();

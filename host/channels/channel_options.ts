@@ -1,5 +1,3 @@
-import type { MethodHandlers } from "../../src/shared/host_protocol/index.ts";
-
 export interface ChannelSettings {
   readonly deviceKind: "phone" | "tv";
   /** The public download folder; default: "Downloads" in the user's home folder. */
@@ -11,6 +9,9 @@ export interface ChannelSettings {
   readonly pushPort?: number;
   /** False: the application may not install updates. Default: true. */
   readonly updatesAllowed?: boolean;
+  /** Where new versions are announced, and the key that checks it. Without them none is installed. */
+  readonly updateUrl?: string;
+  readonly updatePublicKey?: string;
 }
 
 export interface ChannelOptions {
@@ -20,6 +21,3 @@ export interface ChannelOptions {
   /** The page ended the application. */
   onExit?(status: number): void;
 }
-
-/** Handlers by channel name. */
-export type ChannelTable = Readonly<Record<string, MethodHandlers>>;

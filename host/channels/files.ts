@@ -1,23 +1,23 @@
 import type { Stats } from "node:fs";
 import { constants, copyFile, lstat, mkdir, open, readdir, rename, rm, utimes } from "node:fs/promises";
 import { join } from "node:path";
-import { largestFilePart } from "../../src/shared/channel_names.ts";
+import { type FileCalls, largestFilePart } from "../../src/shared/channels/files.ts";
+import type { Handlers } from "../../src/shared/channels/index.ts";
 import { PlatformError } from "../../src/shared/host_protocol/index.ts";
 import { ParallelLimits } from "../parallel_limit.ts";
 import { replaceFile } from "../storage/replace_file.ts";
 import type { ResolvePath } from "./allowed_paths.ts";
+import { withRefusals } from "./refusals.ts";
 
-type Change = { path: string; content: Uint8Array; flush: boolean };
-
-export function createFileHandlers(resolvePath: ResolvePath) {
+export function createFileHandlers(resolvePath: ResolvePath): Handlers<FileCalls> {
   // Changes of one file happen in the order in which they were asked for, also when nobody waited between them.
   const changes = new ParallelLimits(1);
-  return withFileErrors({
-    async status({ path }: { path: string }) {
+  return withFileErrors<FileCalls>({
+    async status({ path }) {
       const status = await lstat(await resolvePath(path, { lastMayBeLink: true })).catch(nothingThere);
       return status && describe(status);
     },
-    async list({ path }: { path: string }) {
+    async list({ path }) {
       const folder = await resolvePath(path);
       const entries = await Promise.all(
         (await readdir(folder)).map(async (name) => {
@@ -27,7 +27,7 @@ export function createFileHandlers(resolvePath: ResolvePath) {
       );
       return entries.filter((entry) => entry !== null);
     },
-    async read({ path, start, end }: { path: string; start: number; end: number }) {
+    async read({ path, start, end }) {
       const file = await open(await resolvePath(path), constants.O_RDONLY | noFollow);
       try {
         const status = await file.stat();
@@ -39,10 +39,10 @@ export function createFileHandlers(resolvePath: ResolvePath) {
         await file.close();
       }
     },
-    async write({ path, content, flush }: Change) {
+    async write({ path, content, flush }) {
       await changes.run(path, async () => replaceFile(await resolvePath(path, { notRoot: true }), content, flush));
     },
-    async append({ path, content, flush }: Change) {
+    async append({ path, content, flush }) {
       await changes.run(path, async () => {
         const target = await resolvePath(path, { notRoot: true });
         const file = await open(target, constants.O_WRONLY | constants.O_APPEND | constants.O_CREAT | noFollow, 0o600);
@@ -54,20 +54,20 @@ export function createFileHandlers(resolvePath: ResolvePath) {
         }
       });
     },
-    async createFolder({ path }: { path: string }) {
+    async createFolder({ path }) {
       await mkdir(await resolvePath(path), { recursive: true });
     },
-    async rename({ from, to }: { from: string; to: string }) {
+    async rename({ from, to }) {
       const use = { lastMayBeLink: true, notRoot: true };
       await rename(await resolvePath(from, use), await resolvePath(to, use));
     },
-    async copy({ from, to }: { from: string; to: string }) {
+    async copy({ from, to }) {
       await copyFile(await resolvePath(from), await resolvePath(to, { notRoot: true }));
     },
-    async remove({ path }: { path: string }) {
+    async remove({ path }) {
       await rm(await resolvePath(path, { lastMayBeLink: true, notRoot: true }), { recursive: true, force: true });
     },
-    async setModified({ path, timeMs }: { path: string; timeMs: number }) {
+    async setModified({ path, timeMs }) {
       await utimes(await resolvePath(path), new Date(timeMs), new Date(timeMs));
     },
   });
@@ -90,22 +90,12 @@ const codes: Record<string, string> = {
 };
 
 /** Failures of the file system become refusals that callers can tell apart. */
-export function withFileErrors<H extends Record<string, (args: never, signal: AbortSignal) => unknown>>(
-  handlers: H,
-): H {
-  const guarded = Object.entries(handlers).map(([name, handler]) => [
-    name,
-    async (args: never, signal: AbortSignal) => {
-      try {
-        return await handler(args ?? ({} as never), signal);
-      } catch (error) {
-        const { code } = error as NodeJS.ErrnoException;
-        if (error instanceof PlatformError || typeof code !== "string") throw error;
-        throw new PlatformError(codes[code] ?? code.toLowerCase(), (error as Error).message);
-      }
-    },
-  ]);
-  return Object.fromEntries(guarded) as H;
+export function withFileErrors<Contract>(handlers: Handlers<Contract>): Handlers<Contract> {
+  return withRefusals(handlers, (error) => {
+    const { code } = error as NodeJS.ErrnoException;
+    if (error instanceof PlatformError || typeof code !== "string") return error;
+    return new PlatformError(codes[code] ?? code.toLowerCase(), (error as Error).message);
+  });
 }
 
 function nothingThere(error: NodeJS.ErrnoException): null {

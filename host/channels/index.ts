@@ -1,9 +1,10 @@
 import { join } from "node:path";
 import { channelNames } from "../../src/shared/channel_names.ts";
-import type { ChannelPeer } from "../../src/shared/host_protocol/index.ts";
+import type { Handlers, HostContracts, HostPeer } from "../../src/shared/channels/index.ts";
+import type { PlayerHostCalls } from "../../src/shared/channels/player.ts";
 import { StateFile } from "../storage/state_file.ts";
 import { createResolvePath } from "./allowed_paths.ts";
-import type { ChannelOptions, ChannelTable } from "./channel_options.ts";
+import type { ChannelOptions } from "./channel_options.ts";
 import { readDeviceFacts } from "./device_facts.ts";
 import { openDirectories } from "./directories.ts";
 import { createFileHandlers, withFileErrors } from "./files.ts";
@@ -21,9 +22,17 @@ import { createAppUpdateHandlers } from "./update/app_update.ts";
 
 export type { ChannelOptions, ChannelSettings } from "./channel_options.ts";
 
+/** Handlers by channel name; these three services answer for themselves. */
+type ChannelTable = {
+  readonly [N in Exclude<
+    keyof HostContracts,
+    typeof channelNames.browser | typeof channelNames.media | typeof channelNames.settings
+  >]: Handlers<HostContracts[N]>;
+};
+
 export interface HostChannels {
   /** Answers this page's calls until the answered function is called. */
-  attach(peer: ChannelPeer): () => void;
+  attach(peer: HostPeer, stopCore: () => void): () => void;
   /** The real path behind one from the page, "content://" names included. Refuses what the page may not use. */
   resolvePath(path: string): Promise<string>;
   /** The file behind the "fd" of a download target; null for a number that was never given out. */
@@ -48,20 +57,20 @@ export function createChannels(options: ChannelOptions): HostChannels {
   );
   const push = new PushInbox(options);
 
-  const table: ChannelTable = {
-    [channelNames.application]: {
-      facts: () => ({
-        directories: directories.application,
-        device: readDeviceFacts(settings),
-        package: readPackageFacts(),
-      }),
-      licences: readLicences,
-      exit: ({ status }: { status: number }) => options.onExit?.(status),
-    },
+  const application: Omit<ChannelTable[typeof channelNames.application], "stopCore"> = {
+    facts: () => ({
+      directories: directories.application,
+      device: readDeviceFacts(settings),
+      package: readPackageFacts(),
+    }),
+    licences: readLicences,
+    exit: ({ status }) => options.onExit?.(status),
+  };
+  const table: Omit<ChannelTable, typeof channelNames.application | typeof channelNames.push> = {
     [channelNames.preferences]: createPreferenceHandlers(preferences, log),
     [channelNames.files]: createFileHandlers(resolvePath),
     [channelNames.folders]: withFileErrors(createFolderChooserHandlers(places, options)),
-    [channelNames.player]: withFileErrors({
+    [channelNames.player]: withFileErrors<PlayerHostCalls>({
       ...createDiskHandlers(resolvePath, { downloads: directories.downloads, cache: directories.application.cache }),
       ...createDownloadDocumentHandlers(places, handles, resolvePath),
       ...createMediaLibraryHandlers(places),
@@ -76,9 +85,14 @@ export function createChannels(options: ChannelOptions): HostChannels {
   };
 
   return {
-    attach(peer) {
-      const all = { ...table, [channelNames.push]: push.handlersFor(peer) };
-      const removals = Object.entries(all).map(([name, handlers]) => peer.handle(name, handlers));
+    attach(peer, stopCore) {
+      const all: ChannelTable = {
+        ...table,
+        [channelNames.application]: { ...application, stopCore },
+        [channelNames.push]: push.handlersFor(peer),
+      };
+      const handle = <N extends keyof ChannelTable>(name: N) => peer.handle(name, all[name]);
+      const removals = (Object.keys(all) as (keyof ChannelTable)[]).map(handle);
       return () => {
         for (const remove of removals) remove();
       };

@@ -1,12 +1,10 @@
 import { fileURLToPath } from "node:url";
 import { channelNames } from "../../src/shared/channel_names.ts";
-import { type ChannelPeer, PlatformError } from "../../src/shared/host_protocol/index.ts";
-import type { MediaCalls, OriginRefusal, SourceDescription } from "../../src/shared/media_service/index.ts";
+import type { Handlers, HostPeer } from "../../src/shared/channels/index.ts";
+import { PlatformError } from "../../src/shared/host_protocol/index.ts";
+import type { MediaCalls, SourceDescription } from "../../src/shared/media_service/index.ts";
 import { MediaFault, type MediaService } from "../media/index.ts";
-
-type MediaHandlers = {
-  [K in keyof MediaCalls]: (args: MediaCalls[K]["args"]) => Promise<MediaCalls[K]["result"]>;
-};
+import { withRefusals } from "./refusals.ts";
 
 /** A page that has just opened has more urgent things to do. */
 const PREPARED_AFTER_MS = 3000;
@@ -18,7 +16,7 @@ let lastPage = 0;
  * `resolvePath` gives the real path of a file that the page may use, and refuses the others.
  */
 export function attachMediaChannel(
-  peer: ChannelPeer,
+  peer: HostPeer,
   media: MediaService,
   resolvePath: (path: string) => Promise<string>,
 ): () => void {
@@ -26,20 +24,19 @@ export function attachMediaChannel(
   const owners = new Set<string>();
   const release = (owner: string) => media.releaseOwner(page + owner);
 
-  const handlers: MediaHandlers = {
+  const handlers: Handlers<MediaCalls> = {
     async expect() {
       media.expect();
       return null;
     },
     async register({ owner, source, isMedium }) {
+      if (typeof owner !== "string") throw new PlatformError("invalid", "The owner is no text");
       const found = source.kind === "file" ? await withRealPath(source, resolvePath) : source;
       owners.add(owner);
       const registration = media.registerFor(page + owner, found);
       if (isMedium) {
         const { token } = registration;
-        media.onOriginStatus(token, (status) =>
-          peer.emit(channelNames.media, { token, status } satisfies OriginRefusal),
-        );
+        media.onOriginStatus(token, (status) => peer.emit(channelNames.media, { token, status }));
       }
       return registration;
     },
@@ -54,11 +51,7 @@ export function attachMediaChannel(
     cues: ({ token, index, fromMs, toMs }) => media.cues(token, index, fromMs, toMs),
     thumbnail: ({ token, positionMs, width }) => media.thumbnail(token, positionMs, width),
   };
-  const guarded = Object.entries(handlers).map(([name, handler]) => [
-    name,
-    (args: never) => (handler as (args: never) => Promise<unknown>)(args).catch(throwNamed),
-  ]);
-  const detach = peer.handle(channelNames.media, Object.fromEntries(guarded));
+  const detach = peer.handle(channelNames.media, withRefusals(handlers, refusalOf));
   const preparation = setTimeout(() => media.expect(), PREPARED_AFTER_MS);
   return () => {
     clearTimeout(preparation);
@@ -72,6 +65,6 @@ async function withRealPath(source: SourceDescription, resolvePath: (path: strin
   return { ...source, url: await resolvePath(path) };
 }
 
-function throwNamed(error: unknown): never {
-  throw error instanceof MediaFault ? new PlatformError(error.code, error.message) : error;
+function refusalOf(error: unknown): unknown {
+  return error instanceof MediaFault ? new PlatformError(error.code, error.message) : error;
 }

@@ -1,8 +1,10 @@
+import type { Handlers } from "../../src/shared/channels/index.ts";
+import type { PreferenceCalls } from "../../src/shared/channels/preferences.ts";
 import { PlatformError } from "../../src/shared/host_protocol/index.ts";
 import { readStoredPreference, type StoredPreference } from "../../src/shared/preference_values.ts";
 import type { StateFile } from "../storage/state_file.ts";
 
-export function createPreferenceHandlers(file: StateFile, log: (line: string) => void) {
+export function createPreferenceHandlers(file: StateFile, log: (line: string) => void): Handlers<PreferenceCalls> {
   const values = new Map<string, StoredPreference>();
   const stored = file.read(log);
   if (typeof stored === "object" && stored !== null) {
@@ -14,15 +16,15 @@ export function createPreferenceHandlers(file: StateFile, log: (line: string) =>
   }
   const save = () => file.write(Object.fromEntries(values));
   return {
-    get: ({ key }: { key: string }) => values.get(key) ?? null,
+    get: ({ key }) => values.get(key) ?? null,
     keys: () => [...values.keys()],
-    async set({ key, ...data }: { key: string; kind: unknown; value: unknown }) {
+    async set({ key, ...data }) {
       const value = readStoredPreference(data);
       if (!value || typeof key !== "string") throw new PlatformError("invalid", `Not a value for ${key}`);
       values.set(key, value);
       await save();
     },
-    async remove({ key }: { key: string }) {
+    async remove({ key }) {
       if (values.delete(key)) await save();
     },
   };

@@ -2,7 +2,9 @@ import { createHmac, timingSafeEqual } from "node:crypto";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import { join } from "node:path";
 import { channelNames } from "../../src/shared/channel_names.ts";
-import { type ChannelPeer, PlatformError } from "../../src/shared/host_protocol/index.ts";
+import type { Handlers, HostPeer } from "../../src/shared/channels/index.ts";
+import type { PushCalls, PushMessage } from "../../src/shared/channels/push.ts";
+import { PlatformError } from "../../src/shared/host_protocol/index.ts";
 import { StateFile } from "../storage/state_file.ts";
 import type { ChannelOptions } from "./channel_options.ts";
 
@@ -11,12 +13,6 @@ const mostWaiting = 20;
 /** A signed message is good for this long, so that nobody can send it again later. */
 const freshMs = 5 * 60_000;
 const topicName = /^[a-zA-Z0-9-_.~%]{1,900}$/;
-
-interface Message {
-  readonly id: string | null;
-  readonly notification: { readonly title: string | null; readonly body: string | null } | null;
-  readonly data: Readonly<Record<string, unknown>>;
-}
 
 /**
  * Takes messages on a port of its own: POST with the JSON {topic, id?, notification?, data?}, the time in milliseconds
@@ -27,8 +23,8 @@ export class PushInbox {
   readonly #file: StateFile;
   readonly #topics: Set<string>;
   readonly #seen = new Map<string, number>();
-  #waiting: Message[] = [];
-  #page: ChannelPeer | null = null;
+  #waiting: PushMessage[] = [];
+  #page: HostPeer | null = null;
   #server: Server | null = null;
 
   constructor(options: ChannelOptions) {
@@ -39,19 +35,19 @@ export class PushInbox {
   }
 
   /** Messages go to this page; those that came without one first. */
-  handlersFor(page: ChannelPeer) {
+  handlersFor(page: HostPeer): Handlers<PushCalls> {
     return {
       initialise: async () => {
         await this.#listen();
         this.#page = page;
         for (const message of this.#waiting.splice(0)) page.emit(channelNames.push, message);
       },
-      subscribe: async ({ topic }: { topic: string }) => {
+      subscribe: async ({ topic }) => {
         if (!topicName.test(topic)) throw new PlatformError("invalid", "Not a topic name");
         this.#topics.add(topic);
         await this.#file.write([...this.#topics]);
       },
-      unsubscribe: async ({ topic }: { topic: string }) => {
+      unsubscribe: async ({ topic }) => {
         if (this.#topics.delete(topic)) await this.#file.write([...this.#topics]);
       },
     };
@@ -104,7 +100,7 @@ export class PushInbox {
     return true;
   }
 
-  #deliver(message: Message): void {
+  #deliver(message: PushMessage): void {
     if (this.#page && !this.#page.closed) this.#page.emit(channelNames.push, message);
     else this.#waiting = [...this.#waiting, message].slice(-mostWaiting);
   }
@@ -120,7 +116,7 @@ async function readText(request: IncomingMessage): Promise<string> {
   return text;
 }
 
-function readMessage({ id, notification, data }: Record<string, unknown>): Message {
+function readMessage({ id, notification, data }: Record<string, unknown>): PushMessage {
   const text = (value: unknown) => (typeof value === "string" ? value : null);
   const { title, body } = (notification ?? {}) as Record<string, unknown>;
   return {

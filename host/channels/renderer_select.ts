@@ -1,11 +1,10 @@
-import { type RendererName, rendererBackendKey, rendererNames } from "../../src/shared/channel_names.ts";
+import type { Handlers } from "../../src/shared/channels/index.ts";
+import { frameMetrics, type RendererCalls, rendererNames } from "../../src/shared/channels/renderer_select.ts";
 import { PlatformError } from "../../src/shared/host_protocol/index.ts";
 import type { ChannelOptions } from "./channel_options.ts";
 import { openRendererState, rendererOfWindow } from "./window_renderer.ts";
 
-const metrics = ["frames", "rasterP50Us", "rasterP90Us", "buildP90Us", "slowPermille", "refreshHz"];
-
-export function createRendererHandlers({ dataDir, log }: ChannelOptions) {
+export function createRendererHandlers({ dataDir, log }: ChannelOptions): Handlers<RendererCalls> {
   const { state, save } = openRendererState(dataDir, log);
   return {
     async status() {
@@ -21,12 +20,12 @@ export function createRendererHandlers({ dataDir, log }: ChannelOptions) {
           graphicsKb: {},
           failedStarts: {},
           budgetKb: null,
-          [rendererBackendKey]: null,
+          hardwareBackend: null,
           frames: state.frames,
         }
       );
     },
-    async setOverride({ renderer }: { renderer: RendererName | null }) {
+    async setOverride({ renderer }) {
       if (renderer !== null && !rendererNames.includes(renderer))
         throw new PlatformError("invalid", "Unknown renderer");
       if (!(await rendererOfWindow(dataDir)))
@@ -34,10 +33,10 @@ export function createRendererHandlers({ dataDir, log }: ChannelOptions) {
       state.override = renderer;
       await save();
     },
-    async frames(report: Record<string, number>) {
+    async frames(report) {
       const renderer = await rendererOfWindow(dataDir);
       if (!renderer) return;
-      const kept = metrics.filter((name) => Number.isFinite(report[name])).map((name) => [name, report[name]!]);
+      const kept = frameMetrics.filter((name) => Number.isFinite(report[name])).map((name) => [name, report[name]!]);
       state.frames[renderer] = Object.fromEntries(kept);
       await save();
     },

@@ -1,6 +1,6 @@
 import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
-import { type RendererName, rendererNames } from "../../src/shared/channel_names.ts";
+import { type FrameMetrics, type RendererName, rendererNames } from "../../src/shared/channels/renderer_select.ts";
 import { replaceFile } from "../storage/replace_file.ts";
 import { StateFile } from "../storage/state_file.ts";
 
@@ -8,7 +8,7 @@ export interface RendererState {
   /** What the user chose for the next window; null leaves it to the host. */
   override: RendererName | null;
   /** The last measurements of each renderer. */
-  frames: Partial<Record<RendererName, Readonly<Record<string, number>>>>;
+  frames: Partial<Record<RendererName, FrameMetrics>>;
 }
 
 export function openRendererState(dataDir: string, log: (line: string) => void) {

@@ -2,6 +2,7 @@ import { isAbsolute, join } from "node:path";
 import { forbidden, pathBelow } from "../channels/allowed_paths.ts";
 import type { Settings } from "../settings.ts";
 import { type CoreHandlers, createCore, type NativeCore } from "./core.ts";
+import { createDownloads } from "./downloads/index.ts";
 import { createEngine } from "./engine/index.ts";
 import { createLinks } from "./links/index.ts";
 import { createPictures } from "./pictures/index.ts";
@@ -34,7 +35,8 @@ export function createHostCore({ settings, dataFolder, supportFolder, ...options
   const updates = createUpdates(settings);
   const pictures = createPictures({ cacheFolder: join(dataFolder, "pictures") });
   const engine = createEngine({ ...settings, ...options, resolveFolder });
-  const jobs = [store, titles, links, updates, pictures, engine];
+  const downloads = createDownloads({ workRoot: join(supportFolder, "lumora_web_downloads") });
+  const jobs = [store, titles, links, updates, pictures, engine, downloads];
 
   const handlers: CoreHandlers = {
     ...store.handlers,
@@ -43,6 +45,7 @@ export function createHostCore({ settings, dataFolder, supportFolder, ...options
     ...updates.handlers,
     ...pictures.handlers,
     ...engine.handlers,
+    ...downloads.handlers,
     ...unavailable,
   };
   return createCore(handlers, async () => {

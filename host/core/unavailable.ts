@@ -1,7 +1,6 @@
 import type { CoreHandlers } from "./core.ts";
 
 type Missing =
-  | "MediaDownloadCommand"
   | "DesktopCastCommand"
   | "CastGatewayCommand"
   | "StartTorrentSignal"
@@ -15,20 +14,6 @@ const torrents = notHere("Torrents are");
 
 /** Refuses what this host has no job for, so that nobody waits for an answer that never comes. */
 export const unavailable: Pick<CoreHandlers, Missing> = {
-  MediaDownloadCommand({ taskId, command }, connection) {
-    if (command !== "start") return;
-    connection.send("MediaDownloadEvent", {
-      taskId,
-      note: "",
-      status: "failed",
-      flag: false,
-      message: notHere("Downloads are"),
-      downloadedBytes: 0n,
-      totalBytes: 0n,
-      detail: "",
-      progressJson: "",
-    });
-  },
   DesktopCastCommand: ({ requestId }, connection) =>
     connection.send("DesktopCastResponse", {
       requestId,

@@ -1,16 +1,19 @@
 import type { IncomingMessage } from "node:http";
 import { isIP } from "node:net";
 import { networkInterfaces } from "node:os";
-import { keyOpens, sameText } from "./secret.ts";
+import { pageKeyName } from "../../src/shared/page_key.ts";
+import { keptKeys, keyOpens, sameText } from "./secret.ts";
 
 /** Decides who is let in: only the page that this host served to somebody who knows the secret. */
 export class Doors {
   readonly #secret: string;
+  readonly #keys: ReturnType<typeof keptKeys>;
   readonly #listenAddress: string;
   readonly #port: number;
 
   constructor(secret: string, listenAddress: string, port: number) {
     this.#secret = secret;
+    this.#keys = keptKeys(secret);
     this.#listenAddress = listenAddress;
     this.#port = port;
   }
@@ -19,15 +22,19 @@ export class Doors {
   refusal(request: IncomingMessage): string | null {
     const stranger = this.#strangerRefusal(request);
     if (stranger) return stranger;
-    if (request.headers.origin === undefined && changesSomething(request)) return "The request names no origin.";
-    if (!this.#hasCookie(request)) return "Open Lumora with the address that `npm start` prints.";
-    return null;
+    const acts = changesSomething(request);
+    if (acts && request.headers.origin === undefined) return "The request names no origin.";
+    if (this.#hasCookie(request) && (!acts || this.#hasPageKey(request))) return null;
+    return "Open Lumora with the address that `npm start` prints.";
   }
 
-  /** The cookie for a visitor whose address carries a good key, else null. */
-  cookieFor(request: IncomingMessage, key: string): string | null {
+  /** What the browser of a visitor whose address carries a good key is to keep, else null. */
+  letIn(request: IncomingMessage, key: string): { readonly cookie: string; readonly pageKey: string } | null {
     if (this.#strangerRefusal(request) || !keyOpens(this.#secret, key)) return null;
-    return `${this.#cookieName}=${this.#secret}; Path=/; Max-Age=31536000; HttpOnly; SameSite=Strict`;
+    return {
+      cookie: `${this.#cookieName}=${this.#keys.cookie}; Path=/; Max-Age=31536000; HttpOnly; SameSite=Strict`,
+      pageKey: this.#keys.page,
+    };
   }
 
   get #cookieName(): string {
@@ -42,17 +49,22 @@ export class Doors {
     return null;
   }
 
-  /** Never "localhost": cookies reach every port of a host name, and other servers run under that one. */
+  /** Never "localhost": the sample world is there, and cookies reach every port of a host name. */
   #isKnownHost(host: string | undefined): boolean {
     return reachableNames(this.#listenAddress).some(
       (name) => host === hostAndPort(name, this.#port) || (this.#port === 80 && host === name),
     );
   }
 
-  #hasCookie(request: IncomingMessage): boolean {
-    const prefix = `${this.#cookieName}=`;
-    const cookies = request.headers.cookie?.split("; ") ?? [];
-    return cookies.some((cookie) => cookie.startsWith(prefix) && sameText(cookie.slice(prefix.length), this.#secret));
+  #hasCookie({ headers }: IncomingMessage): boolean {
+    const expected = `${this.#cookieName}=${this.#keys.cookie}`;
+    return (headers.cookie?.split("; ") ?? []).some((cookie) => sameText(cookie, expected));
+  }
+
+  /** Cookies reach every port, and so other servers on this machine; this key doesn't. */
+  #hasPageKey({ headers }: IncomingMessage): boolean {
+    const key = headers.upgrade === undefined ? headers[pageKeyName] : headers["sec-websocket-protocol"];
+    return typeof key === "string" && sameText(key, this.#keys.page);
   }
 }
 

@@ -1,4 +1,5 @@
 import { type RawData, type WebSocket, WebSocketServer } from "ws";
+import { channelNames } from "../../src/shared/channel_names.ts";
 import { ChannelPeer, type CoreFrame, largestMessage } from "../../src/shared/host_protocol/index.ts";
 import { errorText } from "../../src/shared/log.ts";
 
@@ -51,7 +52,7 @@ export class PageSocket {
       work?.close();
     };
     const endFor = (reason: "replaced" | "stopped") => {
-      if (reason === "replaced") peer.emit("host/page", { kind: reason });
+      if (reason === "replaced") peer.emit(channelNames.page, { kind: reason });
       end();
       socket.close(reason === "replaced" ? 4001 : 1001, reason);
       setTimeout(() => socket.terminate(), 1000).unref();

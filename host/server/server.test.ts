@@ -4,10 +4,11 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { WebSocket } from "ws";
 import { ChannelPeer, type CoreFrame, largestMessage } from "../../src/shared/host_protocol/index.ts";
 import { Routes } from "./routes.ts";
-import { passingKey } from "./secret.ts";
+import { keptKeys, passingKey } from "./secret.ts";
 import { type HostServer, startServer } from "./server.ts";
 
 const secret = "a-secret-of-this-test-that-is-long-enough";
+const kept = keptKeys(secret);
 let server: HostServer;
 let effects: string[];
 let log: string[];
@@ -49,7 +50,8 @@ afterEach(() => server.close());
 const good = () => ({
   host: new URL(server.origin).host,
   origin: server.origin,
-  cookie: `lumora-${server.port}=${secret}`,
+  cookie: `lumora-${server.port}=${kept.cookie}`,
+  "lumora-key": kept.page,
 });
 type Headers = Partial<ReturnType<typeof good>>;
 
@@ -64,8 +66,9 @@ function ask(method: string, path: string, headers: Headers): Promise<{ status: 
 }
 
 function openSocket(headers: Headers): Promise<WebSocket | number> {
-  const { origin, ...rest } = headers;
-  const socket = new WebSocket(`ws://127.0.0.1:${server.port}/link`, { headers: rest, ...(origin && { origin }) });
+  const { origin, "lumora-key": key, ...rest } = headers;
+  const options = { headers: rest, ...(origin && { origin }) };
+  const socket = new WebSocket(`ws://127.0.0.1:${server.port}/link`, key ?? [], options);
   return new Promise((resolve, reject) => {
     socket.on("open", () => resolve(socket));
     socket.on("unexpected-response", (_, answer) => {
@@ -76,27 +79,35 @@ function openSocket(headers: Headers): Promise<WebSocket | number> {
   });
 }
 
+/** Without those that are undefined, which a request can't send. */
+const present = (headers: Headers): Headers =>
+  Object.fromEntries(Object.entries(headers).filter(([, value]) => value !== undefined));
+
 test("only the page that the host let in gets through", async () => {
   const { host, origin, cookie } = good();
   const elsewhere = "http://elsewhere.example";
-  const cases: [headers: Headers, read: number, write: number][] = [
-    [{ host, origin, cookie }, 200, 200],
-    [{ host, cookie }, 200, 403],
-    [{ host, origin }, 403, 403],
-    [{ host, origin, cookie: `${cookie}x` }, 403, 403],
-    [{ host, origin, cookie: `lumora-1=${secret}` }, 403, 403],
-    [{ host, origin: elsewhere, cookie }, 403, 403],
-    [{ host, origin: "null", cookie }, 403, 403],
-    [{ host, origin: origin.replace(/\d+$/, "1"), cookie }, 403, 403],
-    [{ host: "elsewhere.example", origin: elsewhere, cookie }, 403, 403],
-    [{ host: `localhost:${server.port}`, origin: `http://localhost:${server.port}`, cookie }, 403, 403],
+  const cases: [changed: Headers, read: number, write: number][] = [
+    [{}, 200, 200],
+    [{ origin: undefined }, 200, 403],
+    // Another server on this machine gets the cookie, and no more.
+    [{ "lumora-key": undefined }, 200, 403],
+    [{ "lumora-key": kept.cookie }, 200, 403],
+    [{ cookie: undefined }, 403, 403],
+    [{ cookie: `${cookie}x` }, 403, 403],
+    [{ cookie: `lumora-1=${kept.cookie}` }, 403, 403],
+    [{ origin: elsewhere }, 403, 403],
+    [{ origin: "null" }, 403, 403],
+    [{ origin: origin.replace(/\d+$/, "1") }, 403, 403],
+    [{ host: "elsewhere.example", origin: elsewhere }, 403, 403],
+    [{ host: host.replace("127.0.0.1", "localhost"), origin: origin.replace("127.0.0.1", "localhost") }, 403, 403],
   ];
-  for (const [headers, read, write] of cases) {
+  for (const [changed, read, write] of cases) {
+    const headers = present({ ...good(), ...changed });
     effects = [];
     const answers = [await ask("GET", "/work/a", headers), await ask("POST", "/work/a", headers)];
     const socket = await openSocket(headers);
     const result = [...answers.map(({ status }) => status), socket instanceof WebSocket ? 200 : socket];
-    expect([headers, ...result]).toEqual([headers, read, write, write]);
+    expect([changed, ...result]).toEqual([changed, read, write, write]);
     expect(effects).toEqual([
       ...(read === 200 ? ["GET served"] : []),
       ...(write === 200 ? ["POST served", "page"] : []),
@@ -113,6 +124,8 @@ test("the opening address takes the secret or a fresh key, and gives the cookie 
     [passingKey("another"), { host }, 403],
     [passingKey(secret).replace(/^\d/, "9"), { host }, 403],
     ["", { host }, 403],
+    [kept.cookie, { host }, 403],
+    [kept.page, { host }, 403],
     [secret, { host: `localhost:${server.port}` }, 403],
     [secret, { host, origin: "http://elsewhere.example" }, 403],
   ];

@@ -3,6 +3,7 @@ import type { AddressInfo } from "node:net";
 import { resolve } from "node:path";
 import type { ChannelPeer } from "../../src/shared/host_protocol/index.ts";
 import { errorText } from "../../src/shared/log.ts";
+import { pageKeyName } from "../../src/shared/page_key.ts";
 import { Doors, hostAndPort, reachableNames } from "./doors.ts";
 import { servePageFile } from "./page_files.ts";
 import { PageSocket, type PageWork } from "./page_socket.ts";
@@ -15,6 +16,8 @@ export interface HostServerOptions {
   readonly secret: string;
   readonly pageFolder: string;
   log(line: string): void;
+  /** A browser has come by the opening address. */
+  onLetIn?(): void;
 }
 
 /** What the server serves; asked for when the port is taken. */
@@ -78,7 +81,13 @@ export async function startServer(options: HostServerOptions, serve: () => Serve
     for (const [name, value] of Object.entries(everyAnswer)) response.setHeader(name, value);
     const url = URL.parse(request.url ?? "/", "http://host");
     if (!url) return refuse(response, 400, "This address can't be read.");
-    if (url.pathname === "/open") return letIn(doors, request, response, url);
+    if (url.pathname === "/open") {
+      const kept = request.method === "GET" && doors.letIn(request, url.searchParams.get("key") ?? "");
+      if (!kept) return refuse(response, 403, "This address is no longer good. Run `npm start` for a new one.");
+      sendKeys(response, kept);
+      options.onLetIn?.();
+      return;
+    }
     const refusal = doors.refusal(request);
     if (refusal) return refuse(response, 403, refusal);
     if (await served.routes.handle(request, response, url)) return;
@@ -116,23 +125,20 @@ export async function startServer(options: HostServerOptions, serve: () => Serve
 }
 
 /**
- * Gives the cookie and leads on to the page. The page's own address loads it, not a redirect: after a link in another
- * site's page the browser would withhold the cookie from a redirected request.
+ * Has the browser keep its keys and leads on to the page. A script of this page does so, not a redirect: after a link in
+ * another site's page the browser would withhold the cookie from a redirected request.
  */
-function letIn(doors: Doors, request: IncomingMessage, response: ServerResponse, url: URL): void {
-  const cookie = request.method === "GET" && doors.cookieFor(request, url.searchParams.get("key") ?? "");
-  if (!cookie) {
-    refuse(response, 403, "This address is no longer good. Run `npm start` for a new one.");
-    return;
-  }
+function sendKeys(response: ServerResponse, { cookie, pageKey }: { cookie: string; pageKey: string }): void {
   response.writeHead(200, {
     "Set-Cookie": cookie,
     "Cache-Control": "no-store",
     "Content-Type": "text/html; charset=utf-8",
+    "Content-Security-Policy": "default-src 'none'; img-src 'self'; script-src 'unsafe-inline'",
   });
   // Without an icon of its own the browser would look for one that isn't there.
-  const head = '<title>Lumora</title><link rel="icon" href="/icon.svg"><meta http-equiv="refresh" content="0;url=/">';
-  response.end(`<!doctype html>${head}`);
+  const head = '<title>Lumora</title><link rel="icon" href="/icon.svg">';
+  const script = `localStorage.setItem("${pageKeyName}", "${pageKey}"); location.replace("/");`;
+  response.end(`<!doctype html>${head}<script>${script}</script>`);
 }
 
 function refuse(response: ServerResponse, status: number, text: string): void {

@@ -2,6 +2,7 @@ import { spawn } from "node:child_process";
 import { join } from "node:path";
 import { findBrowser, sandboxOptions } from "../browser/find_browser.ts";
 import { chooseRenderer, forgetWindow } from "../channels/window_renderer.ts";
+import { visibleOpeningPage, writeOpeningPage } from "../server/opening_page.ts";
 import { systemOpener } from "../system_opener.ts";
 
 export interface WindowOptions {
@@ -23,12 +24,14 @@ export async function openWindow(address: string, options: WindowOptions): Promi
   const browser = findBrowser(browserPath);
   if (!browser) {
     await forgetWindow(dataFolder);
-    launch(opener, [address]);
+    const page = visibleOpeningPage(Number(new URL(address).port || 80));
+    launch(opener, [await writeOpeningPage(page, address)]);
     return () => {};
   }
   const renderer = await chooseRenderer(dataFolder, log);
+  const page = await writeOpeningPage(join(dataFolder, "host", "open.html"), address);
   return launch(browser, [
-    `--app=${address}`,
+    `--app=${page}`,
     `--user-data-dir=${join(dataFolder, "window")}`,
     "--no-first-run",
     "--no-default-browser-check",

@@ -27,14 +27,18 @@ async function start(): Promise<void> {
   const { listenAddress, browserPath, deviceKind } = readSettings(...sources);
   /** Answers a function that closes the window again. */
   const present = async (origin: string) => {
-    const secret = secretOf(dataFolder);
+    const secret = await secretOf(dataFolder);
     const port = Number(new URL(origin).port || 80);
     for (const name of reachableNames(listenAddress)) {
       console.log(`Lumora: http://${hostAndPort(name, port)}/open?key=${secret}`);
     }
     process.send?.(readyMessage);
     const window = { dataFolder, browserPath, isTv: deviceKind === "tv", log };
-    return opens ? openWindow(`${origin}/open?key=${passingKey(secret)}`, window) : () => {};
+    if (!opens) return () => {};
+    return openWindow(`${origin}/open?key=${passingKey(secret)}`, window).catch((error: unknown) => {
+      log(`The window could not be opened: ${errorText(error)}`);
+      return () => {};
+    });
   };
   const running = await runningHost(dataFolder);
   if (running) {

@@ -1,7 +1,9 @@
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { isLocked, takeLock } from "./process_lock.ts";
+import { isUnfinished } from "./replace_file.ts";
 
 export interface TakenFolder {
   /** Tells others where this host is. */
@@ -24,6 +26,22 @@ export function takeDataFolder(dataFolder: string): TakenFolder {
     },
   };
 }
+
+/** Removes what an earlier host could not finish writing. The folder must be taken, and nobody writing in it yet. */
+export async function removeUnfinished(dataFolder: string): Promise<void> {
+  const left = (await readdir(dataFolder, { withFileTypes: true })).map(async (entry) => {
+    const inside = entry.isDirectory() && !crowded.includes(entry.name);
+    const recursive = entry.name !== "versions";
+    const names = inside ? await readdir(join(dataFolder, entry.name), { recursive }) : [];
+    return [entry.name, ...names.map((name) => join(entry.name, name))].filter(isUnfinished);
+  });
+  for (const name of (await Promise.all(left)).flat()) {
+    await rm(join(dataFolder, name), { recursive: true, force: true });
+  }
+}
+
+/** Whoever keeps many files there looks after them. */
+const crowded = ["pictures", "sample", "window"];
 
 /** The address of the host that uses the folder; null when there is none, or none that gets ready in time. */
 export async function runningHost(dataFolder: string, patienceMs = 10_000): Promise<string | null> {

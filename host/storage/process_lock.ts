@@ -1,3 +1,4 @@
+import { truncateSync } from "node:fs";
 import { DatabaseSync } from "node:sqlite";
 
 /**
@@ -12,7 +13,10 @@ export function takeLock(path: string, patienceMs = 0): (() => void) | null {
   } catch (error) {
     lock.close();
     if (isBusy(error)) return null;
-    throw error;
+    if (!isDamaged(error)) throw error;
+    // It holds nothing; emptied in its place it keeps whatever locks it has.
+    truncateSync(path);
+    return takeLock(path, patienceMs);
   }
 }
 
@@ -35,4 +39,8 @@ export function isLocked(path: string): boolean {
 
 function isBusy(error: unknown): boolean {
   return (error as { errcode?: number }).errcode === 5;
+}
+
+function isDamaged(error: unknown): boolean {
+  return [11, 26].includes((error as { errcode?: number }).errcode ?? 0);
 }

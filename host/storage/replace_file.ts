@@ -1,12 +1,21 @@
 import { open, rename, rm } from "node:fs/promises";
 import { dirname } from "node:path";
 
-/** Of files that a process left behind when it died in the middle. */
-export const unfinishedEnding = ".new";
+let begun = 0;
+
+/** A name beside the path, for what takes its place when it is complete. */
+export function unfinishedName(path: string): string {
+  return `${path}.${process.pid}-${++begun}.new`;
+}
+
+/** Whether a process that died in the middle left this behind, once that process is gone. */
+export function isUnfinished(name: string): boolean {
+  return /\.\d+-\d+\.new$/.test(name);
+}
 
 /** Replaces a file in one step: after a crash there is the old content or the new one, never a part. */
 export async function replaceFile(path: string, content: string | Uint8Array, flush = true): Promise<void> {
-  const unfinished = `${path}.${process.pid}-${++replaced}${unfinishedEnding}`;
+  const unfinished = unfinishedName(path);
   try {
     const file = await open(unfinished, "wx", 0o600);
     try {
@@ -22,8 +31,6 @@ export async function replaceFile(path: string, content: string | Uint8Array, fl
   }
   if (flush) await syncFolder(dirname(path));
 }
-
-let replaced = 0;
 
 /** The new name itself is on the disk only after this; Windows has no such call. */
 async function syncFolder(path: string): Promise<void> {

@@ -95,7 +95,7 @@ const styles: Record<SceneName, TitleStyle> = {
 };
 
 type Look = { scene: SceneName; palette: PaletteName };
-const lookOf = (title: Title): Look => {
+export const lookOf = (title: Title): Look => {
   const [scene, palette] = title.look.split(" ") as [SceneName, PaletteName];
   return { scene, palette };
 };

@@ -2,7 +2,8 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
-import { mediaCatalogue } from "../media/index.ts";
+import { titles } from "../catalogue/titles.ts";
+import { clipsOf, editionOf } from "../media/index.ts";
 import { type SampleWorld, startSampleWorld } from "../server.ts";
 import { runEngineScript } from "./engine_sandbox.ts";
 
@@ -123,25 +124,26 @@ describe("pages", () => {
   type Page = { isLateLoad?: boolean; startPage?: number; sections: { name: string; items: Item[] }[] };
   const ids = (page: Page) => page.sections.at(-1)!.items.map((item) => item.id);
 
-  it("shows a home page with rows and a grid, pages on, and starts again when a filter is chosen", async () => {
+  it("shows a home page with rows and a grid, pages on, and has the pages of a filter", async () => {
     const home = (await call("getDataMain", { dataMain: {}, idSite: "Lumora1" })) as Page;
     expect(home.sections.length).toBeGreaterThan(4);
     for (const section of home.sections) expectItems(section.items);
 
     const dataMain = { ...home, sections: [] };
     const first = { label: "Todo", value: "all" };
-    const next = (filterItemSelected: object, startPage: number | undefined) =>
+    const next = (filterItemSelected: object, startPage: number | null) =>
       call("getSectionsDatamain", {
         dataMain: { ...dataMain, startPage },
         idSite: "Lumora1",
         filterItemSelected,
       }) as Promise<Page>;
-    const second = await next(first, home.startPage);
+    const second = await next(first, home.startPage!);
     expect(ids(second).filter((id) => ids(home).includes(id))).toEqual([]);
 
-    const series = await next({ label: "Series", value: { kind: "tv" } }, home.startPage);
-    expect(new Set(expectItems(series.sections[0]!.items).map((item) => item.type))).toEqual(new Set(["tv"]));
-    expect((await next({ label: "Series", value: { kind: "tv" } }, home.startPage)).sections[0]!.items).toEqual([]);
+    const series = { label: "Series", value: { kind: "tv" } };
+    const found = expectItems((await next(series, null)).sections[0]!.items);
+    expect(new Set(found.map((item) => item.type))).toEqual(new Set(["tv"]));
+    expect((await next(series, 2)).sections[0]!.items).toEqual([]);
   });
 
   it("brings the rows of a late page with the second request", async () => {
@@ -162,6 +164,14 @@ describe("pages", () => {
     const pages = (await Promise.all([ask("x", { genreId: 9648 }), ask("Misterio"), ask("mystery")])) as Page[];
     expectItems(pages[0]!.sections[0]!.items);
     expect(pages.map(ids)).toEqual(pages.map(() => ids(pages[0]!)));
+  });
+
+  it("has titles in every genre that it offers, though all are asked for as films", async () => {
+    const home = (await call("getDataMain", { dataMain: {}, idSite: "Lumora1" })) as { genres: string[] };
+    const ask = (title: string) =>
+      call("getDataMain", { dataMain: { title, mediaType: "movie" }, idSite: "Lumora1" }) as Promise<Page>;
+    const pages = await Promise.all(home.genres.map(ask));
+    expect(home.genres.filter((_, index) => ids(pages[index]!).length === 0)).toEqual([]);
   });
 });
 
@@ -283,7 +293,9 @@ describe("playing", () => {
   });
 });
 
+const editions = titles.flatMap((title) => [editionOf(title, "es"), editionOf(title, "en")]);
+const clipPaths = new Set(editions.flatMap(clipsOf).map((clip) => clip.path));
 /** Whether there is such a film; asking for it would have it made. */
-const isClip = (url: string | undefined) => mediaCatalogue.some((clip) => url === `${world.url}${clip.path}`);
+const isClip = (url: string | undefined) => url !== undefined && clipPaths.has(url.slice(world.url.length));
 
 const slugOf = (item: Item) => Object.values(item.idProvPairsSlug as Record<string, string>)[0];

@@ -1,12 +1,6 @@
 import { itemOf } from "./items.js";
 import { askSite, languageOn } from "./world.js";
 
-/** The filter that each page showed last: the same one again asks for a further page. */
-const shownFilters = new Map();
-
-const pageName = (site, dataMain) => `${site} ${dataMain?.title ?? ""}`;
-const filterText = (selected) => JSON.stringify(selected?.value ?? "all");
-
 function filtersIn(language) {
   const say = (es, en) => (language === "es" ? es : en);
   const filter = (label, value) => ({ label, value: JSON.stringify(value) });
@@ -60,14 +54,13 @@ async function homeSections(site) {
   return [...rows, grid];
 }
 
-/** What a genre page lists: a genre by id or name, a category, the newest titles, or all of them. */
+/** What a genre page lists, films and series alike: a genre by id or name, a category, the newest titles, or all. */
 function genreQuery({ dataMain, genreId, categoryId, idSite }) {
-  const kind = dataMain.mediaType === "tv" ? "tv" : "movie";
-  if (genreId != null) return { kind, genre: genreId };
+  if (genreId != null) return { genre: genreId };
   if (categoryId != null) return { category: categoryId };
   if (["estrenos", "new releases"].includes(dataMain.title.toLowerCase())) return { sort: "new" };
   if (dataMain.title === gridName(idSite)) return {};
-  return { kind, genre: dataMain.title };
+  return { genre: dataMain.title };
 }
 
 /** A genre page; a row's heading leads to one too, which then has the row's titles. */
@@ -81,7 +74,6 @@ async function genreSection(args) {
 
 export async function getDataMain(args) {
   const { dataMain, idSite } = args;
-  shownFilters.set(pageName(idSite, dataMain), filterText(null));
   if (dataMain?.title) {
     const section = await genreSection(args);
     return {
@@ -104,14 +96,10 @@ export async function getSectionsDatamain(args) {
   const page = { ...dataMain, isLateLoad: false };
   if (dataMain.isLateLoad) return { ...page, sections: await homeSections(idSite) };
 
-  const name = pageName(idSite, dataMain);
-  const filter = filterText(filterItemSelected);
-  const further = shownFilters.get(name) === filter && dataMain.startPage != null;
   const section = await gridSection(idSite, dataMain.title ?? gridName(idSite), {
     ...(dataMain.title ? genreQuery(args) : {}),
     ...queryOf(filterItemSelected),
-    page: further ? dataMain.startPage : 1,
+    page: dataMain.startPage,
   });
-  shownFilters.set(name, filter);
   return { ...page, startPage: 2, sections: [section] };
 }

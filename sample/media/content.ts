@@ -4,6 +4,9 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 
+/** There is nothing under an address. */
+export class NotThere extends Error {}
+
 /** Something that can be sent, whole or in part. */
 export type Content = {
   type: string;

@@ -85,10 +85,10 @@ export const faults: Record<string, Fault> = {
   },
 };
 
-/** An address that holds for a while: `until` is a time in epoch milliseconds. */
-export function expiringAddress(clip: string, seconds: number): { url: string; expiresAt: number } {
+/** An address of a film that holds for a while: `until` is a time in epoch milliseconds. */
+export function expiringAddress(film: string, seconds: number): { url: string; expiresAt: number } {
   const expiresAt = Date.now() + seconds * 1000;
-  return { url: `/media/expiring/${clip}.mp4?until=${expiresAt}`, expiresAt };
+  return { url: `${film.replace("/films/", "/expiring/")}?until=${expiresAt}`, expiresAt };
 }
 
 export async function sendUntil(

@@ -42,9 +42,3 @@ export const films = {
 } satisfies Record<string, Film>;
 
 export type FilmName = keyof typeof films;
-
-/**
- * Length of the stream with several qualities. A multiple of eight: only then do sound packets end with the pictures, so
- * that the live stream can go round.
- */
-export const adaptiveSeconds = 120;

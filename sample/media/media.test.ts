@@ -30,20 +30,21 @@ afterAll(async () => {
 
 const get = (path: string, headers: Record<string, string> = {}) => fetch(address + path, { headers });
 
-/** The first picture after a jump: the second that it shows, and the one at which it stands in the file. */
-async function pictureAt(demuxer: Demuxer, seconds: number): Promise<{ shown: number; stands: number }> {
+/** The first picture after a jump: the second that it shows, where it stands in the file, and its light in rough. */
+async function pictureAt(demuxer: Demuxer, seconds: number) {
   const stream = demuxer.video()!;
   await demuxer.seek(seconds);
   const decoder = await Decoder.create(stream);
   try {
     for await (const frame of decoder.frames(demuxer.packets(stream.index))) {
       if (!frame) continue;
-      const [light] = frame.data!;
+      const [pixels] = frame.data!;
       const [lineLength] = frame.linesize;
       const at = (x: number, y: number) =>
-        light![Math.floor(y * frame.height) * lineLength! + Math.floor(x * frame.width)]!;
+        pixels![Math.floor(y * frame.height) * lineLength! + Math.floor(x * frame.width)]!;
       const stands = Math.floor(Number(frame.pts) * (frame.timeBase.num / frame.timeBase.den) + 0.01);
-      return { shown: readTimeMarks(at), stands };
+      const light = Array.from({ length: 80 }, (_, spot) => at((0.5 + (spot % 10)) / 10, (0.5 + spot / 10) / 9));
+      return { shown: readTimeMarks(at), stands, light };
     }
     throw new Error("no picture");
   } finally {
@@ -93,6 +94,28 @@ describe("films", () => {
     }
   });
 });
+
+it.each(["films/bahia.mp4", "adaptive/master.m3u8"])(
+  "a title's %s begins with its own artwork, goes on with a scene that others share, and shows no time",
+  { timeout: 120_000 },
+  async (path) => {
+    const look = async (title: string, seconds: number) => {
+      await get(`/media/${title}/${path}`, { range: "bytes=0-0" });
+      const demuxer = await Demuxer.open(`${address}/media/${title}/${path}`);
+      try {
+        return await pictureAt(demuxer, seconds);
+      } finally {
+        await demuxer.close();
+      }
+    };
+    const [first, second] = await Promise.all(
+      ["film-5001-es", "film-5002-es"].map(async (title) => [await look(title, 4), await look(title, 61)] as const),
+    );
+    expect(first![0].light).not.toEqual(second![0].light);
+    expect(first![1].light).toEqual(second![1].light);
+    expect(first!.map(({ shown }) => shown)).toEqual([0, 0]);
+  },
+);
 
 it.each([
   { header: undefined, range: "whole" },

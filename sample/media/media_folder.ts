@@ -11,13 +11,25 @@ type Waiting = { promise: Promise<void>; settle(error: string | null): void; tri
 
 const maker = join(import.meta.dirname, "maker", "main.ts");
 
-/** Changes with everything that decides what the films look like, so that old ones are made anew. */
+const sample = join(import.meta.dirname, "..");
+/** Everything that decides what the films look like. */
+const recipeSources = [
+  "art",
+  "catalogue",
+  "media/maker",
+  ...["adaptive_lists", "edition", "films", "subtitles", "time_marks"].map((name) => `media/${name}.ts`),
+];
+
+/** Another one makes all films anew. */
 function recipeVersion(): string {
   const hash = createHash("sha1");
-  const makerFolder = join(import.meta.dirname, "maker");
-  const sources = readdirSync(makerFolder, { recursive: true, encoding: "utf8" }).map((name) => join("maker", name));
-  for (const name of [...sources, "films.ts", "subtitles.ts", "time_marks.ts"].sort()) {
-    if (name.endsWith(".ts")) hash.update(name).update(readFileSync(join(import.meta.dirname, name)));
+  for (const source of recipeSources) {
+    const files = source.endsWith(".ts")
+      ? [source]
+      : readdirSync(join(sample, source), { recursive: true, encoding: "utf8" }).map((name) => join(source, name));
+    for (const file of files.sort()) {
+      if (file.endsWith(".ts")) hash.update(file).update(readFileSync(join(sample, file)));
+    }
   }
   return hash.digest("hex").slice(0, 12);
 }
@@ -51,14 +63,23 @@ export class MediaFolder {
     if (makeAhead) this.#start();
   }
 
+  placeOf(path: string): string {
+    return join(this.#folder, path);
+  }
+
   /** The place of a film or a folder, once it is whole. */
   async find(path: string): Promise<string> {
-    const place = join(this.#folder, path);
+    const place = this.placeOf(path);
     if (existsSync(place)) return place;
     const known = this.#waiting.get(path);
     if (known) await known.promise;
     else await this.#ask(path);
     return place;
+  }
+
+  /** Begins with what somebody is likely to want soon, unless nothing is made ahead. */
+  expect(path: string): void {
+    if (this.#makeAhead) this.find(path).catch((error) => console.error(`sample media: ${path}:`, error));
   }
 
   close(): void {

@@ -1,41 +1,50 @@
-/** Subtitles of every film: a line each five seconds, shown for four, that begins with the time it belongs to. */
-export type Language = "es" | "en";
+import { type Language, type Text, textOf } from "../catalogue/names.ts";
+import { type Edition, openingSeconds } from "./edition.ts";
+
+/** Subtitles of every film: a line each five seconds, shown for four. */
 export type Cue = { from: number; to: number; text: string };
 
 const every = 5;
 const shown = 4;
 
-const lines: Record<Language, string[]> = {
-  es: [
-    "La luz llega despacio.",
-    "Nadie tiene prisa aquí.",
-    "¿Oyes el viento?",
-    "Todo cambia, y todo vuelve.",
-    "Un momento más, por favor.",
-    "Desde lejos parece un sueño.",
-    "Cuéntame otra vez aquel viaje.",
-    "Mañana será otro día.",
-  ],
-  en: [
-    "The light comes slowly.",
-    "Nobody is in a hurry here.",
-    "Can you hear the wind?",
-    "Everything changes, and returns.",
-    "One more moment, please.",
-    "From afar it looks like a dream.",
-    "Tell me about that journey again.",
-    "Tomorrow is another day.",
-  ],
-};
+export const captionLines: readonly Text[] = (
+  [
+    "La luz llega despacio. | The light comes slowly.",
+    "Nadie tiene prisa aquí. | Nobody is in a hurry here.",
+    "¿Oyes el viento? | Can you hear the wind?",
+    "Todo cambia, y todo vuelve. | Everything changes, and returns.",
+    "Un momento más, por favor. | One more moment, please.",
+    "Desde lejos parece un sueño. | From afar it looks like a dream.",
+    "Cuéntame otra vez aquel viaje. | Tell me about that journey again.",
+    "Mañana será otro día. | Tomorrow is another day.",
+    "No mires atrás todavía. | Don't look back yet.",
+    "Aquí empezó todo. | This is where it all began.",
+    "Guarda silencio y escucha. | Keep quiet and listen.",
+    "Hay caminos que no salen en los mapas. | Some paths are on no map.",
+    "¿Y si nos quedamos? | What if we stay?",
+    "Mi abuela decía que el mar recuerda. | My grandmother said that the sea remembers.",
+    "Nunca había visto un cielo así. | I had never seen a sky like this.",
+    "Falta poco para que anochezca. | It will soon be dark.",
+    "Dame la mano. | Give me your hand.",
+    "Lo importante es llegar juntos. | What matters is that we arrive together.",
+    "Alguien ha dejado una luz encendida. | Somebody has left a light on.",
+    "¿Te acuerdas de la canción? | Do you remember the song?",
+    "Era más bonita de lo que pensaba. | It was prettier than I thought.",
+    "Podríamos volver en invierno. | We could come back in winter.",
+    "No hace falta decir nada. | There is no need to say anything.",
+    "Hasta la próxima, entonces. | Until next time, then.",
+  ] as const
+).map(textOf);
 
 export const languageNames: Record<Language, string> = { es: "Español", en: "English" };
 
-export function cuesOf(language: Language, seconds: number): Cue[] {
+/** A title's lines begin behind its opening; in other films, for tests, each begins with the time that it belongs to. */
+export function cuesOf(language: Language, seconds: number, edition: Edition | null): Cue[] {
   const cues: Cue[] = [];
-  for (let from = 1; from + shown <= seconds; from += every) {
-    const clock = `${Math.floor(from / 60)}:${`${from % 60}`.padStart(2, "0")}`;
-    const line = lines[language][cues.length % lines[language].length];
-    cues.push({ from, to: from + shown, text: `${clock} · ${line}` });
+  for (let from = 1 + (edition ? openingSeconds : 0); from + shown <= seconds; from += every) {
+    const line = captionLines[cues.length % captionLines.length]![language];
+    const time = `${Math.floor(from / 60)}:${`${from % 60}`.padStart(2, "0")}`;
+    cues.push({ from, to: from + shown, text: edition ? line : `${time} · ${line}` });
   }
   return cues;
 }
@@ -61,6 +70,6 @@ const writers = {
 
 export type SubtitleFormat = keyof typeof writers;
 
-export function subtitleFile(format: SubtitleFormat, language: Language, seconds: number): string {
-  return writers[format](cuesOf(language, seconds));
+export function subtitleFile(format: SubtitleFormat, cues: Cue[]): string {
+  return writers[format](cues);
 }

@@ -1,4 +1,6 @@
-export type SeederAnswer = { torrent: string; magnet: string };
+export type SeederRequest = { folder: string };
+/** `torrent` is the torrent file in Base64. */
+export type SeederAnswer = SeederRequest & { torrent: string; magnet: string };
 
 /* Neither library declares its types: this is what is used of them. */
 type Tracker = {
@@ -15,30 +17,26 @@ const libraries = { tracker: "bittorrent-tracker", client: "webtorrent" };
 const { Server }: { Server: new (options: object) => Tracker } = await import(libraries.tracker);
 const { default: WebTorrent }: { default: new (options: object) => Client } = await import(libraries.client);
 
-/*
- * Offers the folder named by the first argument to others on this machine: a tracker and a peer, on loopback only.
- * Tells its parent the torrent file (base64) and the magnet link.
- */
+/* Offers the folders that its parent names to others on this machine: a tracker and a peer, on loopback only. */
 
-const folder = process.argv[2];
-if (!folder) throw new Error("no folder to offer");
 process.on("disconnect", () => process.exit());
 
 const loopback = "127.0.0.1";
 const tracker = new Server({ udp: false, ws: false, stats: false });
 tracker.on("warning", () => {}); // a peer that asks wrongly is its own problem
-tracker.listen(0, loopback, () => {
-  const client = new WebTorrent({
-    dht: false,
-    lsd: false,
-    utp: false,
-    natUpnp: false,
-    natPmp: false,
-    torrentPort: { port: 0, host: loopback }, // handed on to listen() as it is
-  });
-  const announce = [`http://${loopback}:${tracker.http.address().port}/announce`];
+await new Promise<void>((listening) => tracker.listen(0, loopback, listening));
+const announce = [`http://${loopback}:${tracker.http.address().port}/announce`];
+const client = new WebTorrent({
+  dht: false,
+  lsd: false,
+  utp: false,
+  natUpnp: false,
+  natPmp: false,
+  torrentPort: { port: 0, host: loopback }, // handed on to listen() as it is
+});
+process.on("message", ({ folder }: SeederRequest) => {
   client.seed(folder, { announce }, ({ torrentFile, magnetURI }) => {
-    const answer: SeederAnswer = { torrent: Buffer.from(torrentFile).toString("base64"), magnet: magnetURI };
+    const answer: SeederAnswer = { folder, torrent: Buffer.from(torrentFile).toString("base64"), magnet: magnetURI };
     process.send?.(answer);
   });
 });

@@ -1,10 +1,9 @@
 import { backdropPath } from "../art/pictures.ts";
 import { pictureReply } from "../art/routes.ts";
-import { titles } from "../catalogue/titles.ts";
-import { mediaCatalogue } from "../media/index.ts";
+import { languageOf, titles } from "../catalogue/titles.ts";
+import { clipById, clipsOf, editionOf } from "../media/index.ts";
 import { type Asked, notFound, type Reply, textReply } from "../reply.ts";
-
-const escaped = (text: string) => text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
+import { escaped } from "./markup.ts";
 
 function page(title: string, body: string): Reply {
   return textReply(
@@ -65,18 +64,15 @@ function hiddenVideoPage(title: string, file: string, behindButton: boolean): Re
   );
 }
 
-const plainClips = mediaCatalogue.filter((clip) => clip.kind === "mp4" && !clip.headers);
-
 /** "/pages/…": plain pages, and pages that play a clip. */
 export function pageReply({ url }: Asked): Reply {
   const [, , name = "", id = ""] = url.pathname.split("/");
-  if (name === "player") {
-    const clip = plainClips.find((one) => one.id === id);
-    return clip ? videoPage(clip.title, clip.path) : notFound;
-  }
-  if (name === "scripted" || name === "door") {
-    const clip = plainClips.find((one) => one.id === id);
-    return clip ? hiddenVideoPage(clip.title, clip.path, name === "door") : notFound;
+  if (name === "player" || name === "scripted" || name === "door") {
+    const clip = clipById(id);
+    if (clip?.kind !== "mp4") return notFound;
+    return name === "player"
+      ? videoPage(clip.title, clip.path)
+      : hiddenVideoPage(clip.title, clip.path, name === "door");
   }
   if (!Object.hasOwn(words, name)) return notFound;
   const [title, text] = words[name]!;
@@ -90,8 +86,8 @@ export async function videoSiteReply(asked: Asked, dataDir: string): Promise<Rep
   const title = titles.find((one) => one.videoKeys.includes(key ?? ""));
   if (!title) return notFound;
   if (!url.pathname.startsWith("/vi/")) {
-    const clip = plainClips[title.id % plainClips.length]!;
-    return videoPage(title.title.es, clip.path);
+    const [film] = clipsOf(editionOf(title, languageOf(asked.headers["accept-language"])));
+    return videoPage(film!.title, film!.path);
   }
   const size = url.pathname.endsWith("/mqdefault.jpg") ? "w300" : "w780";
   return pictureReply(`/t/p/${size}${backdropPath(title, title.videoKeys.indexOf(key!) + 2)}`, dataDir);

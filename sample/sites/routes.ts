@@ -3,10 +3,11 @@ import { genreNames, type Language, textOf } from "../catalogue/names.ts";
 import { randomFrom } from "../catalogue/random.ts";
 import { collections, languageOf, searchTitles, similarTo, type Title } from "../catalogue/titles.ts";
 import { type Asked, jsonReply, notFound, type Reply, textReply } from "../reply.ts";
+import { pathInTitleDatabase } from "../title_sites/routes.ts";
 import { cardOf, episodeCard, factsOf } from "./cards.ts";
 import { episodesInStretch, stretchesOf } from "./season_labels.ts";
 import { type Site, siteById } from "./site_list.ts";
-import { sourcesOf, streamOf } from "./sources.ts";
+import { firstMediaOf, sourcesOf, streamOf } from "./sources.ts";
 
 const pageSize = 24;
 /** Searching for one of these on the unreliable site gives a page instead of data. */
@@ -15,11 +16,18 @@ const nonsenseWords = ["tormenta", "storm"];
 const answered = new Map<string, number>();
 const pauses = randomFrom("pauses");
 
-/** Answers "/sites/<id>/…" as that site would: slow sites take their time, unreliable ones fail now and then. */
-export async function siteReply({ url }: Asked): Promise<Reply> {
+/**
+ * Answers "/sites/<id>/…" as that site would: slow sites take their time, unreliable ones fail now and then. Browsers get
+ * a title's page. `expectMedia` hears what the visitor is likely to play soon.
+ */
+export async function siteReply({ url, headers }: Asked, expectMedia: (path: string) => void): Promise<Reply> {
   const [, , id = "", ...path] = url.pathname.split("/").map(decodeURIComponent);
   const site = siteById.get(id);
   if (!site) return notFound;
+  const title = path[0] === "titles" ? site.titles.find((one) => one.slug === path[1]) : undefined;
+  if (title && headers.accept?.includes("text/html")) {
+    return { status: 302, type: "text/plain", body: "", headers: { location: pathInTitleDatabase(title) } };
+  }
   await wait(pauses.between(...site.delay));
   const count = (answered.get(id) ?? 0) + 1;
   answered.set(id, count);
@@ -28,7 +36,10 @@ export async function siteReply({ url }: Asked): Promise<Reply> {
   if (site.failsEvery > 0 && nonsenseWords.includes(query.get("q")?.trim().toLowerCase() ?? "")) {
     return textReply("<!doctype html><title>Oops</title><p>undefined is not a catalogue", "text/html");
   }
-  const found = dataAt(site, path, query, languageOf(query.get("lang") ?? site.language), url.origin);
+  const language = languageOf(query.get("lang") ?? site.language);
+  const found = dataAt(site, path, query, language, url.origin);
+  const first = title && path.length === 2 ? firstMediaOf(site, title, language) : null;
+  if (first) expectMedia(first);
   return found === null ? notFound : jsonReply(found);
 }
 
@@ -64,7 +75,8 @@ function dataAt(site: Site, path: string[], query: URLSearchParams, language: La
       const title = site.titles.find((one) => one.slug === path[1]);
       if (!title) return null;
       if (path[2] === "sources") {
-        return sourcesOf(site, title, { season: query.get("season"), episode: query.get("episode") }, origin);
+        const episode = { season: query.get("season"), episode: query.get("episode") };
+        return sourcesOf(site, title, episode, language, origin);
       }
       if (path[2] === "episodes") {
         if (title.kind !== "tv") return null;

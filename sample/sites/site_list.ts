@@ -14,6 +14,8 @@ export type Site = {
   delay: [least: number, most: number];
   /** Every so many answers one is a failure; 0 for never. */
   failsEvery: number;
+  /** What its sources are called; no other site has them, so that a title's sources can be told apart. */
+  servers: string[];
   titles: Title[];
 };
 
@@ -47,6 +49,7 @@ export const sites: Site[] = [
     labels: ["video", "cast"],
     delay: [15, 60],
     failsEvery: 0,
+    servers: ["Norte", "Cumbre", "Delta", "Sauce", "Alba"],
     titles,
   },
   {
@@ -59,6 +62,7 @@ export const sites: Site[] = [
     labels: ["video", "cast"],
     delay: [40, 160],
     failsEvery: 0,
+    servers: ["Harbour", "Meadow"],
     titles: selection("Lumora", 0.5, [titleWithSplitSeasons]),
   },
   {
@@ -71,6 +75,7 @@ export const sites: Site[] = [
     labels: ["video"],
     delay: [1800, 3200],
     failsEvery: 0,
+    servers: ["Ola", "Coral"],
     titles: selection("marea", 0.2),
   },
   {
@@ -83,6 +88,7 @@ export const sites: Site[] = [
     labels: ["video", "maintenance"],
     delay: [80, 400],
     failsEvery: 5,
+    servers: ["Niebla", "Rocío"],
     titles: selection("bruma", 0.2),
   },
   {
@@ -95,6 +101,7 @@ export const sites: Site[] = [
     labels: ["video"],
     delay: [60, 200],
     failsEvery: 0,
+    servers: ["Enjambre"],
     titles: selection("semilla", 0.3, [], ["movie"]),
   },
 ];

@@ -1,6 +1,7 @@
+import type { Language } from "../catalogue/names.ts";
 import { randomFrom } from "../catalogue/random.ts";
 import type { Title } from "../catalogue/titles.ts";
-import { expiringAddress, type MediaClip, mediaCatalogue } from "../media/index.ts";
+import { clipById, clipsOf, editionOf, expiringAddress, type MediaClip } from "../media/index.ts";
 import { type Site, titleBehindDoor, titleWithDeadSource, titleWithLiveStream } from "./site_list.ts";
 
 /** Where a site lets a title be watched: a media file, a page that leads to one, or a page to watch it on. */
@@ -36,51 +37,69 @@ type Way =
   | "dead";
 
 /** What the sites' servers offer, by turns: the first way of each is one that plays at once everywhere. */
-const offers: Way[][] = [
+const servedWays: Way[][] = [
   ["mp4", "hls", "torrent"],
   ["page", "mkv", "web"],
   ["hls", "dash", "scripted"],
   ["guarded", "mp4", "twoPages"],
 ];
-const serverNames = ["Norte", "Cumbre", "Delta", "Sauce", "Alba"];
 
 /** How long the address behind a page holds. */
 const pageLifetimeSeconds = 600;
 
-export function sourcesOf(
-  site: Site,
-  title: Title,
-  episode: { season: string | null; episode: string | null },
-  origin: string,
-): Source[] {
+type AskedEpisode = { season: string | null; episode: string | null };
+type Offer = { way: Way; clip: MediaClip; server: string };
+
+function offersOf(site: Site, title: Title, episode: AskedEpisode, language: Language): Offer[] {
   const random = randomFrom(`sources ${site.id} ${title.slug} ${episode.season} ${episode.episode}`);
-  const offer = random.pick(offers);
+  const offer = random.pick(servedWays);
   let ways = site.id === "Lumora1" ? offer : offer.slice(0, 2);
   if (site.catalogType === "torrent") ways = ["torrent"];
   if (title.slug === titleWithDeadSource) ways = ["dead", "mp4", "hls"];
   if (title.slug === titleBehindDoor) ways = ["mp4", "door"];
   if (title.slug === titleWithLiveStream) ways = ["mp4", "live"];
   if (site.failsEvery > 0) ways = [...offer.slice(0, 1), "fault"];
-  const servers = random.shuffled(serverNames);
+  const clips = clipsOf(editionOf(title, language));
+  const servers = random.shuffled(site.servers);
   return ways.map((way, index) => {
-    const clip = clipFor(way, random.next());
-    return { server: servers[index]!, ...sourceOf(way, clip, site, origin) };
+    // Nobody waits long for the first one, on a new machine either; others may be long films.
+    const clip = clipFor(way, clips, index === 0 ? 0 : random.next());
+    return { way, clip, server: servers[index]! };
   });
+}
+
+export function sourcesOf(
+  site: Site,
+  title: Title,
+  episode: AskedEpisode,
+  language: Language,
+  origin: string,
+): Source[] {
+  return offersOf(site, title, episode, language).map(({ way, clip, server }) => ({
+    server,
+    ...sourceOf(way, clip, site, origin),
+  }));
+}
+
+/** The media that play first when somebody presses Play; null when they need no making beforehand. */
+export function firstMediaOf(site: Site, title: Title, language: Language): string | null {
+  const [first] = offersOf(site, title, { season: null, episode: null }, language);
+  if (first?.clip.kind === "mp4") return first.clip.path;
+  return first?.clip.kind === "hls" ? `/media/${editionOf(title, language).name}/adaptive/video-720` : null;
 }
 
 const isGuarded = (clip: MediaClip) => clip.headers !== undefined;
 const isLive = (clip: MediaClip) => clip.durationSeconds === 0;
 
-function clipFor(way: Way, chance: number): MediaClip {
+function clipFor(way: Way, clips: MediaClip[], chance: number): MediaClip {
   const fits = (clip: MediaClip) => {
     if (way === "guarded") return isGuarded(clip);
     if (way === "live") return isLive(clip);
     const kind = way === "mkv" || way === "hls" || way === "dash" || way === "torrent" || way === "fault" ? way : "mp4";
     return clip.kind === kind && !isGuarded(clip) && !isLive(clip);
   };
-  const clips = mediaCatalogue.filter(fits);
-  // The first of them are made first, on a new machine.
-  return clips[Math.floor(chance ** 4 * clips.length)]!;
+  const fitting = clips.filter(fits);
+  return fitting[Math.floor(chance ** 2 * fitting.length)]!;
 }
 
 function fileFacts(clip: MediaClip, origin: string) {
@@ -123,9 +142,9 @@ function sourceOf(way: Way, clip: MediaClip, site: Site, origin: string): Omit<S
 /** What the page of a stream leads to: the media file with its lifetime, or another page. */
 export function streamOf(name: string, origin: string): object | null {
   const [, way, id] = /^(page|twoPages)-(.+)$/.exec(name) ?? [];
-  const clip = mediaCatalogue.find((one) => one.id === id && one.kind === "mp4");
-  if (!clip) return null;
+  const clip = clipById(id ?? "");
+  if (clip?.kind !== "mp4") return null;
   if (way === "twoPages") return { next: `${origin}/sites/Lumora1/streams/page-${clip.id}` };
-  const { url } = expiringAddress(clip.id, pageLifetimeSeconds);
+  const { url } = expiringAddress(clip.path, pageLifetimeSeconds);
   return { ...fileFacts(clip, origin), file: `${origin}${url}`, seconds: pageLifetimeSeconds };
 }

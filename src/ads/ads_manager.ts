@@ -18,6 +18,9 @@ export interface RouteRequest {
 
 /** No ad network is built in yet: every place is without ads, and navigation never waits for one. */
 export class AdsManager {
+  /** Whoever leaves a player sooner sees no ad for it. */
+  readonly backAdMinWatchSeconds = 30;
+
   async navigateWithInterstitial(request: RouteRequest): Promise<void> {
     const navigator = find("navigator");
     if (request.route === "/back") navigator.back();

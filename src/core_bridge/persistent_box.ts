@@ -25,6 +25,7 @@ const answerTimeoutMs = 10_000;
 export class PersistentBox {
   #writeTail: Promise<void> = Promise.resolve();
   #readTail: Promise<void> = Promise.resolve();
+  readonly #lastWrites = new Set<() => void>();
   readonly #gets = new PendingRequestTable(signalStream("GetDynamicResponse"));
   readonly #sets = new PendingRequestTable(signalStream("SetDynamicResponse"));
   readonly #flushes = new PendingRequestTable(signalStream("FlushGlobalBoxResponse"));
@@ -59,8 +60,15 @@ export class PersistentBox {
     );
   }
 
+  /** For what changes too often to be written each time: `write` is called before each flush, until the answered end. */
+  beforeFlush(write: () => void): () => void {
+    this.#lastWrites.add(write);
+    return () => this.#lastWrites.delete(write);
+  }
+
   /** Ends when all earlier writes are on the disk. */
   flush(): Promise<boolean> {
+    for (const write of this.#lastWrites) write();
     return this.#write(() =>
       this.#mutate(this.#flushes, "PersistentBox.flush", (requestId) => send("FlushGlobalBoxRequest", { requestId })),
     );

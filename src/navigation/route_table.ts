@@ -13,8 +13,6 @@ export interface Route {
   readonly standsAlone?: boolean;
   /** Asked for each time the route is opened; the part of the program that holds the page may have to be fetched. */
   readonly load: () => Promise<PageView>;
-  /** Registers the route's controllers; the answered function removes them when the page is gone. */
-  readonly bind?: () => () => void;
 }
 
 export interface RouteMatch {

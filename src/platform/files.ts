@@ -1,20 +1,7 @@
-/** Absolute paths in the host's file system, without a slash at the end. */
-export interface Directories {
-  readonly support: string;
-  readonly documents: string;
-  readonly cache: string;
-  readonly temporary: string;
-}
+import type { FileEntry, FileStatus } from "../shared/channels/files.ts";
 
-export interface FileStatus {
-  readonly kind: "file" | "folder" | "link" | "other";
-  readonly size: number;
-  readonly modifiedMs: number;
-}
-
-export interface FileEntry extends FileStatus {
-  readonly name: string;
-}
+export type { Directories } from "../shared/channels/application.ts";
+export type { FileEntry, FileStatus } from "../shared/channels/files.ts";
 
 /**
  * Works in the application's folders, the public download folder and folders that the user granted. Every other path

@@ -1,5 +1,6 @@
-export { channelNames, rendererBackendKey, rendererNames } from "../shared/channel_names.ts";
+export { channelNames } from "../shared/channel_names.ts";
 export { MissingMethodError, PlatformError } from "../shared/host_protocol/index.ts";
+export * from "./background.ts";
 export * from "./device.ts";
 export * from "./files.ts";
 export * from "./history.ts";
@@ -10,6 +11,7 @@ export * from "./native_core.ts";
 export * from "./notifications.ts";
 export * from "./permissions.ts";
 export * from "./platform.ts";
+export * from "./player_views.ts";
 export * from "./preferences.ts";
 export * from "./sharing.ts";
 export * from "./video_surfaces.ts";

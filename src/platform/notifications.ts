@@ -1,8 +1,6 @@
-export interface PushMessage {
-  readonly id: string | null;
-  readonly notification: { readonly title: string | null; readonly body: string | null } | null;
-  readonly data: Readonly<Record<string, unknown>>;
-}
+import type { PushMessage } from "../shared/channels/push.ts";
+
+export type { PushMessage } from "../shared/channels/push.ts";
 
 /** Fails at `initialise` when no push service is configured; the rest is then never called. */
 export interface PushMessaging {

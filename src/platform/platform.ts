@@ -1,4 +1,13 @@
-import type { MethodHandlers, StreamListener } from "../shared/host_protocol/index.ts";
+import type {
+  ApplicationContract,
+  Caller,
+  Handlers,
+  HostContracts,
+  PageContracts,
+  PlatformEvents,
+} from "../shared/channels/index.ts";
+import type { StreamListener } from "../shared/host_protocol/index.ts";
+import type { BackgroundWork } from "./background.ts";
 import type { Device, PackageInformation } from "./device.ts";
 import type { Directories, FileService } from "./files.ts";
 import type { PageHistory } from "./history.ts";
@@ -8,6 +17,7 @@ import type { MediaVolume } from "./media_volume.ts";
 import type { CoreLibrary } from "./native_core.ts";
 import type { LocalNotifications, PushMessaging } from "./notifications.ts";
 import type { Permissions } from "./permissions.ts";
+import type { PlayerViews } from "./player_views.ts";
 import type { Preferences } from "./preferences.ts";
 import type { Sharing } from "./sharing.ts";
 import type { VideoSurfaces } from "./video_surfaces.ts";
@@ -31,23 +41,28 @@ export interface Platform {
   readonly history: PageHistory;
   readonly mediaVolume: MediaVolume;
   readonly videoSurfaces: VideoSurfaces;
+  readonly playerViews: PlayerViews;
+  readonly background: BackgroundWork;
   readonly sharing: Sharing;
   readonly permissions: Permissions;
   readonly localNotifications: LocalNotifications;
   readonly push: PushMessaging;
-  channel(name: string): MethodChannel;
-  events(name: string): EventChannel;
+  channel<N extends ChannelName>(name: N): MethodChannel<N>;
+  events<N extends keyof PlatformEvents>(name: N): EventChannel<PlatformEvents[N]>;
 }
+
+type PlatformContracts = HostContracts & PageContracts;
+export type ChannelName = keyof PlatformContracts;
 
 /** A named channel to platform code, whether that runs in the page or in the host. */
-export interface MethodChannel {
-  invoke(method: string, args?: unknown, signal?: AbortSignal): Promise<unknown>;
+export interface MethodChannel<N extends ChannelName> {
+  readonly invoke: Caller<PlatformContracts[N]>;
   /** Answers the platform's calls into the application, until the answered function is called. */
-  handle(handlers: MethodHandlers): () => void;
+  handle(handlers: Handlers<ApplicationContract<N>>): () => void;
 }
 
-export interface EventChannel {
-  listen(listener: StreamListener): () => void;
+export interface EventChannel<Event> {
+  listen(listener: StreamListener<Event>): () => void;
 }
 
 let current: Platform | null = null;

@@ -1,6 +1,6 @@
 /**
  * The long-lived services by name. A subsystem adds its own to this list:
- * `declare module "../services/registry.ts" { interface Services { themeService: ThemeService } }`.
+ * `declare module "./registry.ts" { interface Services { themeService: ThemeService } }`.
  */
 // biome-ignore lint/suspicious/noEmptyInterface: filled by the subsystems through declaration merging
 export interface Services {}

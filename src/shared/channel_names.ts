@@ -11,17 +11,13 @@ export const channelNames = {
   /** The full-screen player, which is no part of the application. */
   nativePlayer: "lumora/native_player",
   nativeUtilities: "lumora/native_utilities",
+  /** What the host tells a page about its connection. */
+  page: "host/page",
   player: "tarvix_channel",
   preferences: "lumora/preferences",
   push: "lumora/push",
   rendererSelect: "lumora/renderer_select",
+  settings: "settings",
+  /** A second engine for the player. */
+  vlcPlayer: "vlc_player",
 } as const;
-
-/** How the window's graphics are drawn, as the renderer-select channel names it. */
-export const rendererNames = ["hardware", "software"] as const;
-export type RendererName = (typeof rendererNames)[number];
-/** The key of the first renderer's back end in the status of the renderer-select channel. */
-export const rendererBackendKey = "hardwareBackend";
-
-/** The most that one call carries of a file, in bytes; longer files travel in several. */
-export const largestFilePart = 8 * 1024 * 1024;

@@ -1,25 +1,27 @@
-import { type Platform, setPlatform } from "../../src/platform/index.ts";
-import { openPagePlatform } from "../../src/platform/page/index.ts";
-import { createDataSource, defaultBuffering } from "../../src/player/index.ts";
-import { buildLaunchRequest, launchRequestToMap } from "../../src/player_screen/native/index.ts";
+import { openPagePlatform, type PagePlatform } from "../../src/browser_platform/page_platform.ts";
+import { addNativePlayerChannel } from "../../src/native_player/native_player_channel.ts";
+import { setPlatform } from "../../src/platform/index.ts";
+import { defaultBuffering } from "../../src/player/sources/buffering.ts";
+import { createDataSource } from "../../src/player/sources/data_source.ts";
+import { buildLaunchRequest, launchRequestToMap } from "../../src/player_screen/native/launch_request.ts";
 import { channelNames } from "../../src/shared/channel_names.ts";
+import type { Caller } from "../../src/shared/channels/index.ts";
+import type { NativePlayerCalls } from "../../src/shared/channels/native_player.ts";
 import type { NativePlayerLaunch, NativePlayerReport } from "../../src/shared/native_player.ts";
 
 const reports: NativePlayerReport[] = [];
-let platform: Platform;
+let platform: PagePlatform;
 
 /** Takes the application's place before the player. */
 export async function connect(): Promise<void> {
   ({ platform } = await openPagePlatform(console.error));
+  addNativePlayerChannel(platform);
   setPlatform(platform);
-  platform
-    .channel(channelNames.nativePlayer)
-    .handle({ event: (report: NativePlayerReport) => reports.push(report) && null });
+  platform.channel(channelNames.nativePlayer).handle({ event: (report) => reports.push(report) });
 }
 
-export function call(method: string, args?: unknown): Promise<unknown> {
-  return platform.channel(channelNames.nativePlayer).invoke(method, args);
-}
+export const call: Caller<NativePlayerCalls> = (method, ...args) =>
+  platform.channel(channelNames.nativePlayer).invoke(method, ...args);
 
 export function launch(url: string, more: Partial<NativePlayerLaunch> = {}): NativePlayerLaunch {
   const source = createDataSource({ type: "network", url, bufferingConfiguration: defaultBuffering });

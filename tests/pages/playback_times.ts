@@ -1,5 +1,9 @@
 import { render } from "preact";
-import { defaultBuffering, VideoController } from "../../src/player/index.ts";
+import { defaultPlayerConfiguration } from "../../src/player/configuration/player_configuration.ts";
+import { TarvixController } from "../../src/player/controller/tarvix_controller.ts";
+import { defaultBuffering } from "../../src/player/sources/buffering.ts";
+import { createDataSource } from "../../src/player/sources/data_source.ts";
+import { VideoController } from "../../src/player/video/video_controller.ts";
 
 export { connect } from "./player_page.ts";
 
@@ -29,6 +33,34 @@ export async function timesOfPlayer(address: string, seekToMs: number): Promise<
   await controller.dispose();
   await clear(place);
   return { first, seek };
+}
+
+/** Until the first picture, with everything that it takes to play: by the player's controller, or by its engine alone. */
+export async function timeToPicture(address: string, way: "controller" | "engine"): Promise<number> {
+  const place = addPlace();
+  await anyMoment();
+  const start = performance.now();
+  const { engine, end } = way === "engine" ? openEngine(address) : openController(address);
+  while (!engine()?.textureId) await new Promise((resolve) => setTimeout(resolve));
+  render(engine()!.platform.buildView(engine()!.textureId!), place);
+  while (!place.querySelector("video")) await new Promise((resolve) => setTimeout(resolve));
+  const first = (await pictureAt(place.querySelector("video")!, 0)) - start;
+  await end();
+  await clear(place);
+  return first;
+}
+
+function openEngine(address: string) {
+  const controller = new VideoController(defaultBuffering);
+  void controller.setNetworkDataSource(address).then(() => controller.play());
+  return { engine: () => controller, end: () => controller.dispose() };
+}
+
+function openController(address: string) {
+  const remembers = { restoreProgress: true, restoreAudio: true, restoreSubtitle: true };
+  const source = createDataSource({ type: "network", url: address, bufferingConfiguration: defaultBuffering });
+  const controller = new TarvixController({ ...defaultPlayerConfiguration, ...remembers, autoPlay: true }, source);
+  return { engine: () => controller.state.videoController.value, end: async () => controller.dispose() };
 }
 
 /** The same by the browser alone. */

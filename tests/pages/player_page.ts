@@ -1,58 +1,43 @@
 import { render } from "preact";
-import { createHostServices } from "../../src/platform/host_client/index.ts";
-import { createRelayTransport } from "../../src/platform/host_client/relay_transport.ts";
+import { openPagePlatform } from "../../src/browser_platform/page_platform.ts";
 import { type Platform, setPlatform } from "../../src/platform/index.ts";
-import { connectToHost } from "../../src/platform/page/connection.ts";
-import { createMediaServiceClient } from "../../src/platform/page/media_engine/index.ts";
-import { addPlayerChannel } from "../../src/platform/page/player/player_channel.ts";
-import { defaultBuffering, VideoController } from "../../src/player/index.ts";
+import { defaultBuffering } from "../../src/player/sources/buffering.ts";
+import { VideoController } from "../../src/player/video/video_controller.ts";
 
 /** Playback calls in the order in which they crossed the channel, without questions for the position. */
 export const calls: string[] = [];
 
 export async function connect(): Promise<void> {
-  const { peer } = await connectToHost({ onFault: console.error, onCore: () => {} });
-  const services = await createHostServices({ peer, onCore: () => {} }, createRelayTransport(location.origin));
-  const { mediaVolume: volume } = services;
-  const videoSurfaces = addPlayerChannel({ channels: services, service: createMediaServiceClient(peer), volume });
+  const { platform } = await openPagePlatform(console.error);
   const channel: Platform["channel"] = (name) => {
-    const real = services.channel(name);
+    const real = platform.channel(name);
     return {
       ...real,
-      invoke(method, args, signal) {
+      invoke(method, ...args) {
         if (!/position/i.test(method)) calls.push(method);
-        return real.invoke(method, args, signal);
+        return real.invoke(method, ...args);
       },
     };
   };
-  setPlatform({ ...services, channel, videoSurfaces } as Partial<Platform> as Platform);
+  setPlatform({ ...platform, channel });
 }
 
-/** One controller with its picture on the page. */
-export class Playing {
-  readonly controller = new VideoController(defaultBuffering);
-  readonly events: string[] = [];
-  readonly #place = document.createElement("div");
+/** A place for a player, and what is seen and heard there. */
+export class Stage {
+  readonly place = document.createElement("div");
   #frames = 0;
 
   constructor() {
-    this.controller.onEvent(({ eventType }) => this.events.push(eventType));
-    this.#place.style.cssText = "position: fixed; inset: 0; z-index: 9999; background: black";
-    document.body.append(this.#place);
+    this.place.style.cssText = "position: fixed; inset: 0; z-index: 9999; background: black";
+    document.body.append(this.place);
   }
 
   get video(): HTMLVideoElement {
-    return this.#place.querySelector("video")!;
+    return this.place.querySelector("video")!;
   }
 
-  /** An address or a path. */
-  async load(source: string, { headers = {}, formatHint = null }: SourceOptions = {}): Promise<void> {
-    const { controller } = this;
-    const ready = source.startsWith("/")
-      ? controller.setFileDataSource(source)
-      : controller.setNetworkDataSource(source, { headers: new Map(Object.entries(headers)), formatHint });
-    await ready;
-    render(controller.platform.buildView(controller.textureId!), this.#place);
+  /** Once the picture is there. */
+  countFrames(): void {
     const count = () => {
       this.#frames++;
       this.video?.requestVideoFrameCallback(count);
@@ -82,10 +67,36 @@ export class Playing {
     return { frames: this.#frames - before, loudness, pitch: Math.round(weighted / (loudness || 1)) };
   }
 
+  clear(): void {
+    render(null, this.place);
+    this.place.remove();
+  }
+}
+
+/** One controller of an engine, with its picture on the page. */
+export class Playing extends Stage {
+  readonly controller = new VideoController(defaultBuffering);
+  readonly events: string[] = [];
+
+  constructor() {
+    super();
+    this.controller.onEvent(({ eventType }) => this.events.push(eventType));
+  }
+
+  /** An address or a path. */
+  async load(source: string, { headers = {}, formatHint = null }: SourceOptions = {}): Promise<void> {
+    const { controller } = this;
+    const ready = source.startsWith("/")
+      ? controller.setFileDataSource(source)
+      : controller.setNetworkDataSource(source, { headers: new Map(Object.entries(headers)), formatHint });
+    await ready;
+    render(controller.platform.buildView(controller.textureId!), this.place);
+    this.countFrames();
+  }
+
   async end(): Promise<void> {
     await this.controller.dispose();
-    render(null, this.#place);
-    this.#place.remove();
+    this.clear();
   }
 }
 

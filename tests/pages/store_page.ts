@@ -1,7 +1,7 @@
+import { connectToHost } from "../../src/browser_platform/connection.ts";
 import { appCoreSignalHandlers, askCore, PersistentBox, startNativeCore } from "../../src/core_bridge/index.ts";
 import { createCoreLibrary } from "../../src/platform/host_client/core_library.ts";
 import { type Platform, setPlatform } from "../../src/platform/index.ts";
-import { connectToHost } from "../../src/platform/page/connection.ts";
 import type { CoreFrame } from "../../src/shared/host_protocol/index.ts";
 import { ItemBox } from "../../src/shared/messages/index.ts";
 

@@ -1,14 +1,19 @@
 import { spawn } from "node:child_process";
 import { lstat, mkdir, readdir, rm, statfs } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import type { Handlers } from "../../../src/shared/channels/index.ts";
+import type { DiskCalls } from "../../../src/shared/channels/player.ts";
 import { PlatformError } from "../../../src/shared/host_protocol/index.ts";
 import { systemOpener } from "../../system_opener.ts";
 import { pathOfOutsideName, type ResolvePath } from "../allowed_paths.ts";
 import { allocatedSize } from "./folder_tree.ts";
 
-export function createDiskHandlers(resolvePath: ResolvePath, folders: { downloads: string; cache: string }) {
+export function createDiskHandlers(
+  resolvePath: ResolvePath,
+  folders: { downloads: string; cache: string },
+): Handlers<DiskCalls> {
   return {
-    async getPublicDownloadDirectory({ folderName }: { folderName: string }) {
+    async getPublicDownloadDirectory({ folderName }) {
       const path = folderName?.trim() ? pathOfOutsideName(folders.downloads, folderName) : folders.downloads;
       await mkdir(path, { recursive: true });
       return path;
@@ -22,16 +27,16 @@ export function createDiskHandlers(resolvePath: ResolvePath, folders: { download
     },
 
     /** Bytes; of the nearest folder that exists. */
-    async getFreeDiskSpace({ path }: { path: string }) {
+    async getFreeDiskSpace({ path }) {
       let folder = await resolvePath(path);
       while (!(await lstat(folder).catch(() => null)) && dirname(folder) !== folder) folder = dirname(folder);
       const { bavail, bsize } = await statfs(folder);
       return bavail * bsize;
     },
 
-    getAllocatedPathSize: async ({ path }: { path: string }) => allocatedSize(await resolvePath(path)),
+    getAllocatedPathSize: async ({ path }) => allocatedSize(await resolvePath(path)),
 
-    async openDownloadDirectory({ path, folderName }: { path: string; folderName?: string | null }) {
+    async openDownloadDirectory({ path, folderName }) {
       const root = await resolvePath(path);
       const folder = folderName ? await resolvePath(pathOfOutsideName(root, folderName)).catch(() => root) : root;
       const status = await lstat(folder).catch(() => null);

@@ -1,18 +1,16 @@
 import { constants, copyFile, lstat, mkdir, open, readdir, rename, rm } from "node:fs/promises";
 import { dirname, extname, join } from "node:path";
+import type { Handlers } from "../../../src/shared/channels/index.ts";
+import type { DownloadDocumentCalls, DownloadFolder } from "../../../src/shared/channels/player.ts";
 import { PlatformError } from "../../../src/shared/host_protocol/index.ts";
+import { isManagedDownloadFolder } from "../../../src/shared/managed_folders.ts";
 import { checkBelow, pathOfOutsideName, type ResolvePath } from "../allowed_paths.ts";
 import { allocatedSize, filesBelow, readSubtitlesBeside } from "./folder_tree.ts";
 import type { GrantedPlaces } from "./granted_places.ts";
 import { mediaTypeOf } from "./media_names.ts";
-
-type InFolder = { directory: string; folderName: string };
+import { freeName } from "./new_file.ts";
 
 const ownPrefix = ".tarvix_";
-
-/** Names that the application gives to the folders of its downloads; a user's "source_code" is none. */
-const generatedName =
-  /^(btih_[0-9a-z]{32,40}|(torrent|source)_[0-9a-f]{64}|torrent_.+_[0-9a-z]{1,12}|media_.+_[^_]{8})$/;
 const managedName = /^(btih|torrent|source|media)_[^/\\]+$/;
 
 /** The numbers under which other parts of the host know documents that are being written. */
@@ -42,9 +40,9 @@ export function createDownloadDocumentHandlers(
   places: GrantedPlaces,
   handles: DocumentHandles,
   resolvePath: ResolvePath,
-) {
+): Handlers<DownloadDocumentCalls> {
   /** The folder of one download, whether it exists or not. */
-  const folderOf = async ({ directory, folderName }: InFolder) => {
+  const folderOf = async ({ directory, folderName }: DownloadFolder) => {
     const root = await places.resolve(directory);
     const folder = folderName.trim() === "" ? root : pathOfOutsideName(root, folderName);
     await checkBelow(root, folder);
@@ -57,19 +55,19 @@ export function createDownloadDocumentHandlers(
     await mkdir(dirname(target), { recursive: true });
     return target;
   };
-  const managedFolders = async (directory: string) => {
+  const managedFolders = async (directory: string, keep: readonly string[] = []) => {
     if (!(await places.isUsable(directory))) throw new PlatformError("saf_permission_required");
     const root = await places.resolve(directory);
     const entries = await readdir(root, { withFileTypes: true });
     return entries
-      .filter((entry) => entry.isDirectory() && generatedName.test(entry.name))
+      .filter((entry) => entry.isDirectory() && isManagedDownloadFolder(entry.name) && !keep.includes(entry.name))
       .map(({ name }) => join(root, name));
   };
 
   return {
-    hasDownloadDirectoryAccess: ({ directory }: { directory: string }) => places.isUsable(directory),
+    hasDownloadDirectoryAccess: ({ directory }) => places.isUsable(directory),
 
-    async prepareSafDownloadTarget(args: InFolder & { targetFileName?: string | null; reuseIncomplete?: boolean }) {
+    async prepareSafDownloadTarget(args) {
       if (!(await places.isUsable(args.directory))) return null;
       const folder = await folderOf(args);
       await mkdir(folder, { recursive: true });
@@ -87,7 +85,7 @@ export function createDownloadDocumentHandlers(
       };
     },
 
-    async finalizeSafDownloadTarget({ documentUri, fileName }: { documentUri: string; fileName: string }) {
+    async finalizeSafDownloadTarget({ documentUri, fileName }) {
       const path = await places.resolve(documentUri, { notRoot: true });
       const target = await targetOf(places.topFolderOf(documentUri), fileName);
       if (target === path) return documentUri;
@@ -97,7 +95,7 @@ export function createDownloadDocumentHandlers(
       return places.nameBelow(documentUri, free);
     },
 
-    async copyFileToSafDirectory(args: InFolder & { relativePath: string; sourcePath: string }) {
+    async copyFileToSafDirectory(args) {
       const target = await targetOf(await folderOf(args), args.relativePath);
       const unfinished = `${target}.part`;
       try {
@@ -110,9 +108,7 @@ export function createDownloadDocumentHandlers(
       return places.nameBelow(args.directory, target);
     },
 
-    async resolveSafDownloadFile(
-      args: InFolder & { fileName: string; expectedSize: number; preferredUri: string | null },
-    ) {
+    async resolveSafDownloadFile(args) {
       const fits = async (path: string | null) => {
         const status = path === null ? null : await lstat(path).catch(() => null);
         return status?.isFile() && (args.expectedSize < 1 || status.size === args.expectedSize);
@@ -125,7 +121,7 @@ export function createDownloadDocumentHandlers(
       return (await fits(path)) ? places.nameBelow(args.directory, path) : null;
     },
 
-    async findCompletedSafDownload(args: InFolder) {
+    async findCompletedSafDownload(args) {
       let largest: { path: string; name: string; size: number } | null = null;
       for await (const file of filesBelow(await folderOf(args), 0)) {
         if (mediaTypeOf(file.name)?.kind !== "video" || isUnfinished(file.name) || file.size < 1) continue;
@@ -141,7 +137,7 @@ export function createDownloadDocumentHandlers(
       };
     },
 
-    async deleteSafTorrentDownload(args: InFolder) {
+    async deleteSafTorrentDownload(args) {
       if (!managedName.test(args.folderName)) throw new PlatformError("forbidden", "Not a managed download folder");
       const folder = await folderOf(args);
       const size = await allocatedSize(folder);
@@ -149,15 +145,15 @@ export function createDownloadDocumentHandlers(
       return size;
     },
 
-    async getSafManagedDownloadSize({ directory }: { directory: string }) {
+    async getSafManagedDownloadSize({ directory }) {
       let size = 0;
       for (const folder of await managedFolders(directory)) size += await allocatedSize(folder);
       return size;
     },
 
-    async clearSafManagedDownloads({ directory }: { directory: string }) {
+    async clearSafManagedDownloads({ directory, keep }) {
       let size = 0;
-      for (const folder of await managedFolders(directory)) {
+      for (const folder of await managedFolders(directory, keep)) {
         size += await allocatedSize(folder);
         await rm(folder, { recursive: true, force: true });
       }
@@ -179,13 +175,4 @@ function isUnfinished(name: string): boolean {
 
 async function isFile(path: string): Promise<boolean> {
   return (await lstat(path).catch(() => null))?.isFile() === true;
-}
-
-/** A finished file never replaces another one: "Film (2).mkv". */
-async function freeName(path: string): Promise<string> {
-  const extension = extname(path);
-  const stem = path.slice(0, path.length - extension.length);
-  for (let count = 2, free = path; ; free = `${stem} (${count++})${extension}`) {
-    if (!(await lstat(free).catch(() => null))) return free;
-  }
 }

@@ -1,20 +1,24 @@
 import { readdir, readFile, realpath } from "node:fs/promises";
 import { homedir, userInfo } from "node:os";
 import { basename, dirname, join, sep } from "node:path";
-import type { FolderView } from "../../../src/shared/folder_view.ts";
+import type { FolderCalls } from "../../../src/shared/channels/folders.ts";
+import type { Handlers } from "../../../src/shared/channels/index.ts";
 import { PlatformError } from "../../../src/shared/host_protocol/index.ts";
-import { replaceFile } from "../../storage/replace_file.ts";
 import { checkBelow, forbidden, pathBelow, pathOfOutsideName } from "../allowed_paths.ts";
 import type { ChannelOptions } from "../channel_options.ts";
 import { readSubtitlesBeside } from "./folder_tree.ts";
-import type { GrantedPlaces, GrantUse } from "./granted_places.ts";
+import type { GrantedPlaces } from "./granted_places.ts";
 import { isTorrentName, mediaTypeOf } from "./media_names.ts";
+import { saveNewFile } from "./new_file.ts";
 
 /** A .torrent file is read whole up to this length, in bytes. */
 const largestTorrent = 32 * 1024 * 1024;
 
 /** Lets the user look for folders and files, and grants what was chosen. Hidden folders are never shown. */
-export function createFolderChooserHandlers(places: GrantedPlaces, { dataDir, settings }: ChannelOptions) {
+export function createFolderChooserHandlers(
+  places: GrantedPlaces,
+  { dataDir, settings }: ChannelOptions,
+): Handlers<FolderCalls> {
   const starts = async () => {
     const folders = settings.userFolders ?? [homedir(), ...(await connectedDrives())];
     const real = await Promise.all(folders.map((folder) => realpath(folder).catch(() => null)));
@@ -43,8 +47,7 @@ export function createFolderChooserHandlers(places: GrantedPlaces, { dataDir, se
   };
 
   return {
-    /** Without a path, or with one that is gone: where one can begin. */
-    async browse({ path, show }: { path: string | null; show: "folders" | "media" | "torrents" }): Promise<FolderView> {
+    async browse({ path, show }) {
       const start = path === null ? null : await check(path).catch(() => null);
       const folder = start === null ? null : path;
       if (folder === null) {
@@ -69,20 +72,21 @@ export function createFolderChooserHandlers(places: GrantedPlaces, { dataDir, se
       };
     },
 
-    async grant({ path, use }: { path: string; use: GrantUse }) {
+    async grant({ path, use }) {
       await check(path);
       if (use !== "file" && (await isTooWide(path))) throw forbidden();
       return places.add(path, use);
     },
 
-    granted: ({ use }: { use: GrantUse }) => places.list(use).map(({ path }) => path),
+    granted: ({ use }) => places.list(use).map(({ path }) => path),
 
-    async revoke({ path, use }: { path: string; use: GrantUse }) {
+    locate: ({ uri }) => places.resolve(uri),
+
+    async revoke({ path, use }) {
       await places.remove(path, use);
     },
 
-    /** A torrent with its bytes, any other medium with the subtitles beside it. */
-    async open({ path }: { path: string }) {
+    async open({ path }) {
       await check(path);
       const uri = await places.add(path, "file");
       if (!isTorrentName(path)) {
@@ -93,12 +97,11 @@ export function createFolderChooserHandlers(places: GrantedPlaces, { dataDir, se
       return { uri, name: basename(path), bytes: new Uint8Array(bytes) };
     },
 
-    async save({ folder, name, bytes }: { folder: string; name: string; bytes: Uint8Array }) {
+    async save({ folder, name, bytes }) {
       await check(folder);
       const path = pathOfOutsideName(folder, name.replace(/[/\\]/g, "_"));
       await checkBelow(folder, path);
-      await replaceFile(path, bytes);
-      return path;
+      return saveNewFile(path, bytes);
     },
   };
 }

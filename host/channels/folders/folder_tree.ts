@@ -1,6 +1,7 @@
 import { lstat, readdir, readFile } from "node:fs/promises";
-import { dirname, join, parse } from "node:path";
-import { isSubtitleName } from "./media_names.ts";
+import { basename, dirname, join } from "node:path";
+import type { SubtitleFile } from "../../../src/shared/channels/folders.ts";
+import { subtitlesBeside } from "../../../src/shared/subtitles/files/subtitles_beside.ts";
 
 export interface FoundFile {
   readonly path: string;
@@ -8,9 +9,6 @@ export interface FoundFile {
   readonly size: number;
   readonly modifiedMs: number;
 }
-
-/** All subtitles beside a medium together, in bytes. They go to the page in one message, which holds up both sides. */
-const mostSubtitleBytes = 10 * 1024 * 1024;
 
 /** Every file below a folder; links are not followed, and what can't be read is left out. */
 export async function* filesBelow(folder: string, maxDepth = 12): AsyncGenerator<FoundFile> {
@@ -35,19 +33,13 @@ export async function allocatedSize(path: string): Promise<number> {
   return size;
 }
 
-/** The subtitle files in the folder of a medium: of too much text its own come first, then the short ones. */
+/** The subtitle files in the folder of a medium. */
 export async function readSubtitlesBeside(medium: string, nameOf: (path: string) => string | null) {
   const files = await Array.fromAsync(filesBelow(dirname(medium), 0));
-  const title = parse(medium).name;
-  const isOwn = ({ name }: FoundFile) => Number(name.startsWith(title));
-  const found: { name: string; bytes: Uint8Array; uri: string | null }[] = [];
-  let left = mostSubtitleBytes;
-  for (const file of files.sort((a, b) => isOwn(b) - isOwn(a) || a.size - b.size)) {
-    if (!isSubtitleName(file.name) || file.size === 0 || file.size > left) continue;
+  const found: SubtitleFile[] = [];
+  for (const file of subtitlesBeside(basename(medium), files)) {
     const bytes = await readFile(file.path).catch(() => null);
-    if (!bytes) continue;
-    left -= bytes.length;
-    found.push({ name: file.name, bytes: new Uint8Array(bytes), uri: nameOf(file.path) });
+    if (bytes) found.push({ name: file.name, bytes: new Uint8Array(bytes), uri: nameOf(file.path) });
   }
   return found;
 }

@@ -7,8 +7,8 @@ import { createTestPlatform, type TestPlatform } from "../../../src/platform/tes
 
 let user: string;
 let started: TestPlatform;
-let player: MethodChannel;
-let folders: MethodChannel;
+let player: MethodChannel<typeof channelNames.player>;
+let folders: MethodChannel<typeof channelNames.folders>;
 
 beforeEach(async () => {
   user = await realpath(await mkdtemp(join(tmpdir(), "lumora-user-")));
@@ -39,15 +39,16 @@ test("the user's folders can be looked through and granted, hidden ones and link
 });
 
 test("a download goes into a granted folder, under its number, and is found again", async () => {
-  const directory = (await folders.invoke("grant", { path: join(user, "Films"), use: "downloads" })) as string;
+  const directory = await folders.invoke("grant", { path: join(user, "Films"), use: "downloads" });
   const folderName = "media_Film_12345678";
   const place = { directory, folderName };
   expect(directory).toMatch(/^content:\/\//);
+  expect(await folders.invoke("locate", { uri: directory })).toBe(join(user, "Films"));
   expect(await player.invoke("hasDownloadDirectoryAccess", { directory })).toBe(true);
   expect(await player.invoke("hasDownloadDirectoryAccess", { directory: "/storage/x" })).toBe(false);
 
   const prepare = { ...place, targetFileName: "Film.mkv", reuseIncomplete: true };
-  const target = (await player.invoke("prepareSafDownloadTarget", prepare)) as { fd: number; documentUri: string };
+  const target = (await player.invoke("prepareSafDownloadTarget", prepare))!;
   await writeFile(started.host.pathOfHandle(target.fd)!, "film");
   expect(await player.invoke("findCompletedSafDownload", place)).toBeNull();
   const unfinished = { documentUri: target.documentUri, fileName: "Film_incompleted.mkv" };
@@ -59,7 +60,7 @@ test("a download goes into a granted folder, under its number, and is found agai
   const sourcePath = `${started.platform.directories.temporary}/s`;
   await started.platform.files.write(sourcePath, "text");
   const copied = await player.invoke("copyFileToSafDirectory", { ...place, relativePath: "a/Film.es.srt", sourcePath });
-  expect(await started.platform.files.readText(copied as string)).toBe("text");
+  expect(await started.platform.files.readText(copied)).toBe("text");
   const theft = { ...place, relativePath: "x", sourcePath: join(user, ".keys/secret") };
   await expect(player.invoke("copyFileToSafDirectory", theft)).rejects.toMatchObject({ code: "forbidden" });
 
@@ -67,7 +68,12 @@ test("a download goes into a granted folder, under its number, and is found agai
   expect(await player.invoke("resolveSafDownloadFile", { ...wanted, expectedSize: 4 })).toBe(uri);
   expect(await player.invoke("resolveSafDownloadFile", { ...wanted, expectedSize: 5 })).toBeNull();
   expect(await player.invoke("discoverMediaSubtitles", { uri, name: "Film" })).toMatchObject([{ name: "Film.es.srt" }]);
-  await player.invoke("saveSubtitleBesideMedia", { mediaUri: uri, fileName: "t/Film.en.srt", content: "new" });
+  const save = (content: string) =>
+    player.invoke("saveSubtitleBesideMedia", { mediaUri: uri, fileName: "t/Film.en.srt", content });
+  expect([await save("new"), await save("other")]).toEqual([
+    expect.stringMatching(/en\.srt$/),
+    expect.stringMatching(/en \(2\)\.srt$/),
+  ]);
   expect(await readFile(join(user, "Films", folderName, "a/t/Film.en.srt"), "utf8")).toBe("new");
 });
 
@@ -80,7 +86,9 @@ test("only folders with generated names are measured and deleted", async () => {
   }
   const size = await player.invoke("getSafManagedDownloadSize", { directory });
   expect(size).toBe(3 * (await stat(join(user, "Films/mine/x"))).blocks * 512);
-  expect(await player.invoke("clearSafManagedDownloads", { directory })).toBe(size);
+  const keep = managed.slice(1);
+  expect(await player.invoke("clearSafManagedDownloads", { directory, keep })).toBe(size / 3);
+  expect(await player.invoke("clearSafManagedDownloads", { directory })).toBe((size / 3) * 2);
   expect(await player.invoke("getSafManagedDownloadSize", { directory })).toBe(0);
   expect((await stat(join(user, "Films/source_code/x"))).size).toBe(4096);
   for (const folderName of ["mine", "media_../mine", "btih_/../.."]) {
@@ -97,7 +105,7 @@ test("the library shows the media of approved folders, and files with holes coun
   await writeFile(join(user, "Films/notes.txt"), "1");
   expect(await player.invoke("queryMediaLibrary")).toEqual([]);
   await folders.invoke("grant", { path: join(user, "Films"), use: "media" });
-  const [film, ...others] = (await player.invoke("queryMediaLibrary")) as { uri: string }[];
+  const [film, ...others] = await player.invoke("queryMediaLibrary");
   expect(film).toMatchObject({ name: "one.MKV", kind: "video", relativePath: "Films/Series/", sizeBytes: 1 });
   expect(others).toEqual([]);
   expect(await started.host.resolvePath(film!.uri)).toBe(join(user, "Films/Series/one.MKV"));

@@ -1,11 +1,9 @@
 import { randomBytes } from "node:crypto";
 import { lstat, realpath } from "node:fs/promises";
 import { join, sep } from "node:path";
+import type { GrantUse } from "../../../src/shared/channels/folders.ts";
 import type { StateFile } from "../../storage/state_file.ts";
 import { checkBelow, forbidden, type PathUse, pathBelow } from "../allowed_paths.ts";
-
-/** "downloads" and "media" are folders; "file" is one file that the user opened. */
-export type GrantUse = "downloads" | "media" | "file";
 
 export interface Grant {
   readonly id: string;
@@ -27,6 +25,7 @@ export class GrantedPlaces {
     this.#grants = Array.isArray(stored) ? stored.filter(isGrant) : [];
   }
 
+  /** The one that was chosen last at the end. */
   list(use: GrantUse): readonly { readonly path: string; readonly uri: string }[] {
     return this.#grants.filter((grant) => grant.use === use).map((grant) => ({ path: grant.path, uri: nameOf(grant) }));
   }
@@ -34,12 +33,10 @@ export class GrantedPlaces {
   /** The path must exist and be one that the user chose. */
   async add(path: string, use: GrantUse): Promise<string> {
     const real = await realpath(path);
-    let grant = this.#grants.find((other) => other.path === real && other.use === use);
-    if (!grant) {
-      grant = { id: randomBytes(12).toString("hex"), path: real, use };
-      this.#grants = [...this.#grants, grant];
-      await this.#file.write(this.#grants);
-    }
+    const known = this.#grants.find((other) => other.path === real && other.use === use);
+    const grant = known ?? { id: randomBytes(12).toString("hex"), path: real, use };
+    this.#grants = [...this.#grants.filter((other) => other !== known), grant];
+    await this.#file.write(this.#grants);
     return nameOf(grant);
   }
 

@@ -1,16 +1,18 @@
 import { mkdir } from "node:fs/promises";
 import { basename, dirname, relative, sep } from "node:path";
-import { replaceFile } from "../../storage/replace_file.ts";
+import type { Handlers } from "../../../src/shared/channels/index.ts";
+import type { MediaLibraryCalls, MediaLibraryEntry } from "../../../src/shared/channels/player.ts";
 import { checkBelow, pathOfOutsideName } from "../allowed_paths.ts";
 import { filesBelow, readSubtitlesBeside } from "./folder_tree.ts";
 import type { GrantedPlaces } from "./granted_places.ts";
 import { mediaTypeOf } from "./media_names.ts";
+import { saveNewFile } from "./new_file.ts";
 
 /** The media in the folders that the user approved for the library. */
-export function createMediaLibraryHandlers(places: GrantedPlaces) {
+export function createMediaLibraryHandlers(places: GrantedPlaces): Handlers<MediaLibraryCalls> {
   return {
     async queryMediaLibrary() {
-      const found = new Map<string, unknown>();
+      const found = new Map<string, MediaLibraryEntry>();
       for (const grant of places.list("media")) {
         for await (const file of filesBelow(grant.path)) {
           const type = mediaTypeOf(file.name);
@@ -30,17 +32,16 @@ export function createMediaLibraryHandlers(places: GrantedPlaces) {
       return [...found.values()];
     },
 
-    async discoverMediaSubtitles({ uri }: { uri: string }) {
+    async discoverMediaSubtitles({ uri }) {
       return readSubtitlesBeside(await places.resolve(uri), () => null);
     },
 
-    async saveSubtitleBesideMedia(args: { mediaUri: string; fileName: string; content: string }) {
+    async saveSubtitleBesideMedia(args) {
       const folder = dirname(await places.resolve(args.mediaUri));
       const path = pathOfOutsideName(folder, args.fileName);
       await checkBelow(folder, path);
       await mkdir(dirname(path), { recursive: true });
-      await replaceFile(path, args.content);
-      return path;
+      return saveNewFile(path, new TextEncoder().encode(args.content));
     },
   };
 }

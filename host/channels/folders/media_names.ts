@@ -27,8 +27,6 @@ const audioTypes: Readonly<Record<string, string>> = {
   opus: "audio/ogg",
 };
 
-const subtitles = ["srt", "vtt", "ass", "ssa", "sub", "txt"];
-
 /** Null for a file that is neither video nor audio. */
 export function mediaTypeOf(name: string): { kind: "video" | "audio"; mimeType: string } | null {
   const extension = extensionOf(name);
@@ -36,10 +34,6 @@ export function mediaTypeOf(name: string): { kind: "video" | "audio"; mimeType: 
   if (video) return { kind: "video", mimeType: video };
   const audio = audioTypes[extension];
   return audio ? { kind: "audio", mimeType: audio } : null;
-}
-
-export function isSubtitleName(name: string): boolean {
-  return subtitles.includes(extensionOf(name));
 }
 
 export function isTorrentName(name: string): boolean {

@@ -28,6 +28,8 @@ beforeAll(async () => {
       response.writeHead(307, { Location: `${address.replace("127.0.0.1", "localhost")}/echo` }).end();
     else if (path === "/loop") response.writeHead(302, { Location: "/loop" }).end();
     else if (path === "/missing") response.writeHead(404).end("not here");
+    else if (path === "/switching")
+      response.socket!.end("HTTP/1.1 101 Switching Protocols\r\nConnection: Upgrade\r\nUpgrade: other\r\n\r\n");
     else if (path === "/packed")
       response.writeHead(200, { "Content-Encoding": "gzip" }).end(gzipSync("x".repeat(99_999)));
     else if (path === "/broken") {
@@ -107,6 +109,7 @@ describe.each(clients)("requests %s", (_, create) => {
       ["http://127.0.0.1:1/", {}, "unreachable"],
       // A secure connection that the other side never answers doesn't stand yet.
       [`https://127.0.0.1:${deafPort}/`, { connectTimeoutMs: 100 }, "timeout"],
+      [`${address}/switching`, {}, "unreachable"],
       [`${address}/silent`, quick, "timeout"],
       [`${address}/endless`, quick, "timeout"],
       [`${address}/packed`, { maxBytes: 9999 }, "too_large"],

@@ -101,6 +101,11 @@ function ask(
       clearTimeout(timer);
       reject(failureOf(error, signal));
     });
+    // The last word, also where no answer came and no error, as when the server changes to another protocol.
+    sent.on("close", () => {
+      clearTimeout(timer);
+      reject(new PlatformError("unreachable", "The server gave no answer"));
+    });
     sent.end(content ?? undefined);
   });
 }

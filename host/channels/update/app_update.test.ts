@@ -1,4 +1,4 @@
-import { createHash } from "node:crypto";
+import { createHash, generateKeyPairSync, sign } from "node:crypto";
 import { mkdtemp, readdir, readFile, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -6,11 +6,22 @@ import { strToU8, zipSync } from "fflate";
 import { expect, test } from "vitest";
 import { channelNames } from "../../../src/platform/index.ts";
 import { createTestPlatform } from "../../../src/platform/testing/index.ts";
+import { webService } from "../../core/testing/web_service.ts";
 import { installedVersion } from "./installed_version.ts";
 
-test("only a package with the right digest is installed, and the next start takes it", async () => {
+test("only the package that was announced is installed, and the next start takes it", async () => {
   const dataDir = await mkdtemp(join(tmpdir(), "lumora-update-"));
-  const { platform, close } = await createTestPlatform({ dataDir });
+  const { privateKey, publicKey } = generateKeyPairSync("ed25519");
+  let announced: string | null = null;
+  const service = await webService((_, response) => {
+    const payload = JSON.stringify({ apks: { universal: { sha256: announced } } });
+    response.end(
+      JSON.stringify({ payload, signature: sign(null, Buffer.from(payload), privateKey).toString("base64") }),
+    );
+  });
+  const updatePublicKey = publicKey.export({ type: "spki", format: "der" }).toString("base64");
+  const settings = { updateUrl: service.url, updatePublicKey };
+  const { platform, close } = await createTestPlatform({ dataDir, settings });
   const channel = platform.channel(channelNames.appUpdate);
   const path = `${platform.directories.temporary}/lumora-2.apk`;
   const newer = strToU8('{"version": "99.0.0"}');
@@ -19,6 +30,7 @@ test("only a package with the right digest is installed, and the next start take
   const escaping = zipSync({ "package.json": newer, "../../../out": strToU8("x") });
   const install = async (content: Uint8Array, sha256: string | null) => {
     await platform.files.write(path, content);
+    announced = sha256;
     return channel.invoke("install", { path, sha256 });
   };
   const digest = (content: Uint8Array) => createHash("sha256").update(content).digest("hex");
@@ -27,6 +39,8 @@ test("only a package with the right digest is installed, and the next start take
   expect(await install(good, digest(escaping))).toBe("hashMismatch");
   expect(await platform.files.status(path)).toBeNull();
   expect(await install(strToU8("no archive"), digest(strToU8("no archive")))).toBe("failed");
+  await platform.files.write(path, good);
+  expect(await channel.invoke("install", { path, sha256: digest(good) })).toBe("failed");
   expect(await installedVersion(dataDir)).toBeNull();
 
   expect(await install(good, digest(good).toUpperCase())).toBe("started");
@@ -37,5 +51,6 @@ test("only a package with the right digest is installed, and the next start take
   expect(await installedVersion(dataDir)).toBeNull();
   expect(await readdir(join(dataDir, "versions"))).toHaveLength(2);
   await close();
+  await service.close();
   await rm(dataDir, { recursive: true });
 });

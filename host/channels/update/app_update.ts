@@ -1,11 +1,12 @@
 import { createHash } from "node:crypto";
-import { createReadStream } from "node:fs";
 import { access, constants, mkdir, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
-import { pipeline } from "node:stream/promises";
 import { unzip } from "fflate";
+import type { AppUpdateCalls } from "../../../src/shared/channels/app_update.ts";
+import type { Handlers } from "../../../src/shared/channels/index.ts";
 import { errorText } from "../../../src/shared/log.ts";
-import { replaceFile } from "../../storage/replace_file.ts";
+import { fetchUpdateEntry } from "../../core/updates/update_entry.ts";
+import { replaceFile, unfinishedName } from "../../storage/replace_file.ts";
 import { pathOfOutsideName, type ResolvePath } from "../allowed_paths.ts";
 import type { ChannelOptions } from "../channel_options.ts";
 import { applicationFolder, readPackageFacts } from "../package_facts.ts";
@@ -15,32 +16,43 @@ import { versionsFolder } from "./installed_version.ts";
  * Puts a new version beside the running one; the next start takes it. A package is a ZIP archive of the application's
  * folder.
  */
-export function createAppUpdateHandlers({ dataDir, settings, log }: ChannelOptions, resolvePath: ResolvePath) {
+export function createAppUpdateHandlers(
+  { dataDir, settings, log }: ChannelOptions,
+  resolvePath: ResolvePath,
+): Handlers<AppUpdateCalls> {
   const folder = versionsFolder(dataDir);
-  return {
-    info: () => ({
-      versionCode: readPackageFacts().versionCode,
-      abi: `${process.platform}-${process.arch}`,
-      installer: "",
-    }),
+  const abi = `${process.platform}-${process.arch}`;
 
-    async install({ path, sha256 }: { path: string; sha256?: string | null }) {
-      // Without a digest nobody vouches for the package.
-      if (!/^[0-9a-f]{64}$/i.test(sha256 ?? "")) return "failed";
+  /** Whoever speaks for the page can name any digest; the announcement is signed. */
+  async function isAnnounced(digest: string): Promise<boolean> {
+    const { updateUrl = "", updatePublicKey = "" } = settings;
+    const { apks } = JSON.parse(await fetchUpdateEntry({ updateUrl, updatePublicKey }));
+    return [apks?.[abi], apks?.universal].some((apk) => String(apk?.sha256).trim().toLowerCase() === digest);
+  }
+
+  return {
+    info: () => ({ versionCode: readPackageFacts().versionCode, abi, installer: "" }),
+
+    async install({ path, sha256 }) {
+      const digest = String(sha256).toLowerCase();
+      if (!/^[0-9a-f]{64}$/.test(digest)) return "failed";
       const file = await resolvePath(path, { notRoot: true });
       if (settings.updatesAllowed === false || !(await isWritable(folder))) return "needsPermission";
-      if ((await digestOf(file)) !== sha256!.toLowerCase()) {
+      // Read once: what is checked is what is unpacked.
+      const archive = await readFile(file);
+      if (createHash("sha256").update(archive).digest("hex") !== digest) {
         await rm(file, { force: true });
         return "hashMismatch";
       }
       try {
-        const version = sha256!.toLowerCase().slice(0, 16);
-        await unpack(file, join(folder, version));
+        if (!(await isAnnounced(digest))) throw new Error("it is not the one that was announced");
+        const version = digest.slice(0, 16);
+        await unpack(archive, join(folder, version));
         await replaceFile(join(folder, "next"), version);
         await removeOthers(folder, version);
         return "started";
       } catch (error) {
-        log(`The update could not be unpacked: ${errorText(error)}`);
+        log(`The update can't be installed: ${errorText(error)}`);
         return "failed";
       }
     },
@@ -64,20 +76,12 @@ async function isWritable(folder: string): Promise<boolean> {
   }
 }
 
-async function digestOf(path: string): Promise<string> {
-  const hash = createHash("sha256");
-  await pipeline(createReadStream(path), hash);
-  return hash.digest("hex");
-}
-
-async function unpack(archive: string, target: string): Promise<void> {
-  const bytes = await readFile(archive);
+async function unpack(archive: Uint8Array, target: string): Promise<void> {
   const files = await new Promise<Record<string, Uint8Array>>((resolve, reject) =>
-    unzip(bytes, (error, content) => (error ? reject(error) : resolve(content))),
+    unzip(archive, (error, content) => (error ? reject(error) : resolve(content))),
   );
   if (!Object.hasOwn(files, "package.json")) throw new Error("it holds no application");
-  const unfinished = `${target}.new`;
-  await rm(unfinished, { recursive: true, force: true });
+  const unfinished = unfinishedName(target);
   for (const [name, content] of Object.entries(files)) {
     if (name.endsWith("/")) continue;
     const path = pathOfOutsideName(unfinished, name);

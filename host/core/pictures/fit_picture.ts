@@ -14,8 +14,9 @@ const quality = 86;
 /** The library is loaded with the first picture, not with the host. */
 let loaded: Promise<(input: Uint8Array) => Sharp> | null = null;
 
-async function load(): Promise<(input: Uint8Array) => Sharp> {
+async function load(draws: boolean): Promise<(input: Uint8Array) => Sharp> {
   const { default: sharp } = await import("sharp");
+  if (!draws) sharp.block({ operation: ["VipsForeignLoadSvg"] });
   sharp.concurrency(1);
   sharp.cache(false);
   return (input) => sharp(input, { limitInputPixels: maxPixels, autoOrient: true, failOn: "truncated" });
@@ -23,10 +24,10 @@ async function load(): Promise<(input: Uint8Array) => Sharp> {
 
 /**
  * The picture within the limits, in its proportions and never enlarged. One that already fits and that browsers show
- * stays as it is. Throws when the bytes are no picture.
+ * stays as it is. Throws when the bytes are no picture. `draws`: this process takes SVG pictures, too.
  */
-export async function fitPicture(bytes: Uint8Array, limits: PictureLimits): Promise<Uint8Array> {
-  loaded ??= load();
+export async function fitPicture(bytes: Uint8Array, limits: PictureLimits, draws = false): Promise<Uint8Array> {
+  loaded ??= load(draws);
   const picture = (await loaded)(bytes);
   const { format, compression, autoOrient, hasAlpha } = await picture.metadata();
   const width = limits.width || Number.POSITIVE_INFINITY;

@@ -1,6 +1,6 @@
 import { mkdir, readdir, readFile, rm, stat, utimes } from "node:fs/promises";
 import { join } from "node:path";
-import { replaceFile, unfinishedEnding } from "../../storage/replace_file.ts";
+import { isUnfinished, replaceFile } from "../../storage/replace_file.ts";
 
 /** A folder of pictures within a size; those used longest ago go first. */
 export class PictureCache {
@@ -74,7 +74,7 @@ export class PictureCache {
       found.sort((a, b) => a.mtimeMs - b.mtimeMs);
       for (const { name, size } of found) {
         // Left over from a run that was cut short.
-        if (size === 0 || name.endsWith(unfinishedEnding)) await rm(join(this.#folder, name), { force: true });
+        if (size === 0 || isUnfinished(name)) await rm(join(this.#folder, name), { force: true });
         else this.#remember(name, size);
       }
       await this.#makeRoom();

@@ -1,6 +1,7 @@
 import { createHash } from "node:crypto";
 import { ParallelLimit, ParallelLimits } from "../../parallel_limit.ts";
 import { fetchBytes } from "../../web/fetch_bytes.ts";
+import { drawPicture, isDrawing } from "./draw_picture.ts";
 import { fitPicture, type PictureLimits } from "./fit_picture.ts";
 import type { PictureCache } from "./picture_cache.ts";
 
@@ -14,6 +15,7 @@ const maxBytes = 32 * 1024 * 1024;
 const connectionsToOneOrigin = 8;
 // Picture work shares its few threads with the host's file access.
 const fittedAtOnce = 2;
+const drawnAtOnce = 2;
 const ownToAConnection = /^(host|connection|keep-alive|transfer-encoding|te|upgrade|expect|content-length|range)$/i;
 
 /** Pictures from the cache or the web; the same picture is fetched once for all who ask meanwhile. */
@@ -22,6 +24,7 @@ export class PictureSource {
   readonly #loading = new Map<string, Promise<Uint8Array>>();
   readonly #connections = new ParallelLimits(connectionsToOneOrigin);
   readonly #fitting = new ParallelLimit(fittedAtOnce);
+  readonly #drawing = new ParallelLimit(drawnAtOnce);
   readonly #closed = new AbortController();
 
   constructor(cache: PictureCache) {
@@ -47,10 +50,12 @@ export class PictureSource {
     if (kept) return kept;
     const signal = AbortSignal.any([this.#closed.signal, AbortSignal.timeout(limitMs)]);
     const bytes = await this.#fetch(wanted, signal);
-    const fitted = await this.#fitting.run(async () => {
+    const { width, height } = wanted;
+    const draws = isDrawing(bytes);
+    const fitted = await (draws ? this.#drawing : this.#fitting).run(async () => {
       signal.throwIfAborted();
       try {
-        return await fitPicture(bytes, wanted);
+        return await (draws ? drawPicture(bytes, { width, height }, signal) : fitPicture(bytes, { width, height }));
       } catch {
         throw new Error("The answer is no picture");
       }

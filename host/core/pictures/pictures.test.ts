@@ -16,6 +16,9 @@ const files: Record<string, Uint8Array | string> = {
   "/turned.jpg": await plain(800, 400).jpeg().withMetadata({ orientation: 6 }).toBuffer(),
   "/clear.png": await plain(300, 300, 0).png().toBuffer(),
   "/drawing.svg": '<svg xmlns="http://www.w3.org/2000/svg" width="60" height="30"><rect width="9" height="9"/></svg>',
+  "/endless.svg": `<svg xmlns="http://www.w3.org/2000/svg" width="2000" height="2000"><filter id="f">${'<feTurbulence baseFrequency="0.5" numOctaves="9"/>'.repeat(
+    50,
+  )}</filter>${'<g filter="url(#f)">'.repeat(50)}<rect width="2000" height="2000"/>${"</g>".repeat(50)}</svg>`,
   "/page.html": "<html>Not found, but politely</html>",
   "/empty": "",
 };
@@ -78,6 +81,15 @@ test("what is no picture, or can't be had, is answered with an error", async () 
     expect(bytes).toHaveLength(0);
   }
   expect(await readdir(folder)).toEqual([]);
+});
+
+test("drawings that take for ever hold up no other picture, and end", async () => {
+  const { get } = start();
+  const widths = [1990, 2000];
+  // Answers come as they are ready.
+  const answers = await Promise.all([...widths.map((width) => get("/endless.svg", width)), get("/wide.jpg", 50)]);
+  expect(answers.map(({ error }) => error === null)).toEqual([true, false, false]);
+  expect((await get("/drawing.svg")).error).toBeNull();
 });
 
 test("headers are sent, and pictures fetched with others are other pictures", async () => {

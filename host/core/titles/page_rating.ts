@@ -6,17 +6,31 @@ export interface PageRating {
   readonly votes: number;
 }
 
-/** The rating that a page states about its title for search engines, as JSON-LD or as marked-up elements. */
+/**
+ * The rating that a page states about its title for search engines, as JSON-LD or as marked-up elements. Every part of the
+ * page is looked at once: one pattern over all of it can take hours on a page that is made for that.
+ */
 export function ratingOnPage(html: string): PageRating | null {
-  for (const [, script] of html.matchAll(/<script[^>]*type="application\/ld\+json"[^>]*>([\s\S]*?)<\/script>/gi)) {
-    const rating = ratingIn(script!);
-    if (rating) return rating;
+  const markedUp: Record<string, string | undefined> = {};
+  let scriptEnd = 0;
+  for (const { 0: tag, index } of html.matchAll(/<[^<>]*>/g)) {
+    if (index < scriptEnd) continue;
+    if (/^<script/i.test(tag)) {
+      const start = index + tag.length;
+      scriptEnd = endOfScript(html, start);
+      const rating = /type="application\/ld\+json"/i.test(tag) && ratingIn(html.slice(start, scriptEnd));
+      if (rating) return rating;
+    }
+    const property = tag.match(/itemprop="(\w+)"/i)?.[1];
+    if (property) markedUp[property] ??= tag.match(/content="([^"]*)"/i)?.[1];
   }
-  return checked({
-    ratingValue: markedUp(html, "ratingValue"),
-    ratingCount: markedUp(html, "ratingCount"),
-    bestRating: markedUp(html, "bestRating"),
-  });
+  return checked(markedUp);
+}
+
+function endOfScript(html: string, start: number): number {
+  const closing = /<\/script/gi;
+  closing.lastIndex = start;
+  return closing.exec(html)?.index ?? html.length;
 }
 
 function ratingIn(script: string): PageRating | null {
@@ -27,11 +41,6 @@ function ratingIn(script: string): PageRating | null {
   } catch {
     return null;
   }
-}
-
-function markedUp(html: string, name: string): string | undefined {
-  const element = html.match(new RegExp(`<[^>]*itemprop="${name}"[^>]*>`, "i"))?.[0];
-  return element?.match(/content="([^"]*)"/i)?.[1];
 }
 
 function checked({ ratingValue, ratingCount, bestRating }: Fields): PageRating | null {

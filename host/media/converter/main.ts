@@ -1,5 +1,6 @@
 import { AV_LOG_QUIET } from "node-av/constants";
 import { Log } from "node-av/lib";
+import { endWhenTooLarge } from "../../memory_limit.ts";
 import { MediaFault } from "../media_fault.ts";
 import type { MediaInfo } from "../media_info.ts";
 import { Conversion } from "./conversion.ts";
@@ -13,8 +14,6 @@ import { SubtitleReading } from "./subtitles/subtitle_reading.ts";
  * The process that reads one medium for one playback. Media come from strangers, and their readers are native code: what
  * goes wrong here must not reach the host. It ends with its host, and when it takes too much memory.
  */
-
-const MAX_MEMORY_BYTES = 2 * 1024 * 1024 * 1024;
 
 let address: MediaAddress = { url: "", through: null };
 let input: MediaInput | null = null;
@@ -80,6 +79,4 @@ process.on("message", async (request: ConverterRequest) => {
   if (process.connected) process.send?.(reply);
 });
 process.on("disconnect", () => process.exit(0));
-setInterval(() => {
-  if (process.memoryUsage.rss() > MAX_MEMORY_BYTES) process.exit(1);
-}, 2000).unref();
+endWhenTooLarge();

@@ -47,13 +47,29 @@ export class MediaInput {
   }
 
   /** `startMs`: the time that counts as its beginning, where that is known from an earlier opening. */
-  static async open({ url, through }: MediaAddress, startMs: number | null = null): Promise<MediaInput> {
+  static open({ url, through }: MediaAddress, startMs: number | null = null): Promise<MediaInput> {
+    if (through === null) return MediaInput.#open(url, "http,tcp", SELF_CONTAINED, {}, startMs);
+    const access = { http_proxy: through.proxy, headers: `${through.header}\r\n`, ...ANY_NAME };
+    return MediaInput.#open(url, "http,tcp,crypto,data", PLAYLISTS, access, startMs);
+  }
+
+  static openFile(path: string): Promise<MediaInput> {
+    return MediaInput.#open(`file:${path}`, "file", SELF_CONTAINED, {}, null);
+  }
+
+  static async #open(
+    url: string,
+    protocols: string,
+    formats: string,
+    access: Record<string, string | number>,
+    startMs: number | null,
+  ): Promise<MediaInput> {
     const context = new FormatContext();
     context.allocContext();
     const options = Dictionary.fromObject({
-      protocol_whitelist: through === null ? "http,tcp" : "http,tcp,crypto,data",
-      format_whitelist: through === null ? SELF_CONTAINED : PLAYLISTS,
-      ...(through === null ? {} : { http_proxy: through.proxy, headers: `${through.header}\r\n`, ...ANY_NAME }),
+      protocol_whitelist: protocols,
+      format_whitelist: formats,
+      ...access,
       probesize: 4_000_000,
       analyzeduration: 3_000_000,
     });

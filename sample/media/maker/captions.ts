@@ -5,7 +5,8 @@ import {
   AVMEDIA_TYPE_SUBTITLE,
   CodecParameters,
 } from "node-av";
-import { cuesOf, type Language, languageNames } from "../subtitles.ts";
+import type { Language } from "../../catalogue/names.ts";
+import { type Cue, languageNames } from "../subtitles.ts";
 import { packetOf } from "./container.ts";
 import type { CaptionTrack } from "./film.ts";
 import { clearedPicture, drawCaption, screen, shownPicture } from "./picture_captions.ts";
@@ -21,13 +22,13 @@ function parametersFor(codec: AVCodecID): CodecParameters {
   return parameters;
 }
 
-export function textCaptions(language: Language, seconds: number): CaptionTrack {
+export function textCaptions(language: Language, cues: Cue[]): CaptionTrack {
   return {
     parameters: parametersFor(AV_CODEC_ID_SUBRIP),
     timeBase,
     language: threeLetters[language],
     title: languageNames[language],
-    captions: cuesOf(language, seconds).map(({ from, to, text }) => ({
+    captions: cues.map(({ from, to, text }) => ({
       packet: packetOf(Buffer.from(text)),
       from: from * 1000,
       duration: (to - from) * 1000,
@@ -36,7 +37,7 @@ export function textCaptions(language: Language, seconds: number): CaptionTrack 
 }
 
 /** Captions as pictures, the way discs carry them. */
-export function pictureCaptions(language: Language, seconds: number): CaptionTrack {
+export function pictureCaptions(language: Language, cues: Cue[]): CaptionTrack {
   const parameters = parametersFor(AV_CODEC_ID_HDMV_PGS_SUBTITLE);
   parameters.width = screen.width;
   parameters.height = screen.height;
@@ -45,7 +46,7 @@ export function pictureCaptions(language: Language, seconds: number): CaptionTra
     timeBase,
     language: threeLetters[language],
     title: `${languageNames[language]} (${language === "es" ? "imagen" : "picture"})`,
-    captions: cuesOf(language, seconds).flatMap(({ from, to, text }, index) => [
+    captions: cues.flatMap(({ from, to, text }, index) => [
       {
         packet: packetOf(shownPicture(drawCaption(text), index * 2)),
         from: from * 1000,

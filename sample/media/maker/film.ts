@@ -1,7 +1,7 @@
 import type { CodecParameters, Packet } from "node-av";
 import { Container, type Track } from "./container.ts";
+import { frameRate } from "./frame_look.ts";
 import { type Sound, sampleRate } from "./music.ts";
-import { frameRate } from "./scene_loop.ts";
 
 /** Pictures in order, one packet a frame. */
 export type Pictures = AsyncGenerator<{ packet: Packet; parameters: CodecParameters }>;

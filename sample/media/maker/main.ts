@@ -2,17 +2,16 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, s
 import { createRequire } from "node:module";
 import { constants, setPriority } from "node:os";
 import { AV_LOG_ERROR, Log } from "node-av";
-import { films } from "../films.ts";
+import sharp from "sharp";
 import type { MakerAnswer, MakerRequest } from "../media_folder.ts";
-import { madeAhead, recipes } from "./recipes.ts";
-import { sceneNames } from "./scenes/index.ts";
+import { madeAhead, recipeFor } from "./recipes.ts";
 import { Workshop } from "./workshop.ts";
 
 /*
  * Makes the sample's media in the working folder: what is asked for at once, and with the argument "ahead" the others too.
  */
 
-const workshop = new Workshop(recipes);
+const workshop = new Workshop(recipeFor);
 
 /** What an ended process left half made. */
 function removeLeftovers(): void {
@@ -31,19 +30,19 @@ function place(path: string, content: string | Buffer): void {
 }
 
 function prepare(): void {
-  for (const folder of ["making", "fonts", "text", "loops", "films"]) mkdirSync(folder, { recursive: true });
+  for (const folder of ["making", "fonts", "text"]) mkdirSync(folder, { recursive: true });
   removeLeftovers();
   const { resolve } = createRequire(import.meta.url);
-  const font = (name: string) => readFileSync(resolve(`@fontsource/${name}-latin-400-normal.woff`));
-  place("fonts/clock.woff", font("oswald/files/oswald"));
-  place("fonts/title.woff", font("playfair-display/files/playfair-display"));
+  place("fonts/clock.woff", readFileSync(resolve("@fontsource/oswald/files/oswald-latin-400-normal.woff")));
   place("text/clock.txt", "%{pts:gmtime:0:%H\\:%M\\:%S}");
-  for (const scene of sceneNames()) place(`text/${scene}.txt`, films[scene].title);
 }
 
 function answer(message: MakerAnswer): void {
   process.send?.(message);
 }
+
+/** Somebody who has looked at one title is likely to look at more. */
+const restMs = 180_000;
 
 let asked = 0;
 let restUntil = 0;
@@ -59,6 +58,9 @@ function endWhenIdle(): void {
 }
 
 Log.setLevel(AV_LOG_ERROR);
+// Pictures are drawn side by side, each only once.
+sharp.concurrency(1);
+sharp.cache(false);
 setPriority(constants.priority.PRIORITY_BELOW_NORMAL);
 prepare();
 process.on("disconnect", () => process.exit());
@@ -71,7 +73,7 @@ process.on("message", async ({ path }: MakerRequest) => {
     answer({ path, error: String(error) });
   }
   asked--;
-  restUntil = Date.now() + 30_000;
+  restUntil = Date.now() + restMs;
 });
 
 if (process.argv.includes("ahead")) {
@@ -83,5 +85,6 @@ if (process.argv.includes("ahead")) {
       console.error(`sample media: ${path} can't be made:`, error);
     }
   }
+  restUntil = Date.now() + restMs;
 }
 endWhenIdle();

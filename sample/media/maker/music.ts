@@ -9,6 +9,7 @@ import {
   type Packet,
 } from "node-av";
 import { parametersOf } from "./container.ts";
+import { setOptions } from "./encoder_options.ts";
 import { scatter } from "./scenes/drawing.ts";
 
 export const sampleRate = 48000;
@@ -168,7 +169,7 @@ export async function makeSound(voice: Voice, tune: number, codec: SoundCodec): 
     bitrate: codec === "aac" ? 128_000 : 192_000,
     autoFormat: true,
     autoResample: true,
-    ...(codec === "aac" ? { options: { aac_coder: "fast" } } : {}),
+    configure: (context) => setOptions(context, codec === "aac" ? { aac_coder: "fast" } : {}),
   });
   const samplesPerPacket = codec === "aac" ? 1024 : 1536;
   const packetsARound = round.length / 2 / samplesPerPacket;
@@ -185,7 +186,7 @@ export async function makeSound(voice: Voice, tune: number, codec: SoundCodec): 
       timeBase: { num: 1, den: sampleRate },
       pts: BigInt(number * samplesPerPacket),
     });
-    all.push(...(await encoder.encodeAll(frame)));
+    all.push(...encoder.encodeAllSync(frame));
     frame.free();
   }
   const parameters = parametersOf(encoder);

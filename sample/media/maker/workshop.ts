@@ -1,4 +1,5 @@
-import { existsSync, renameSync, rmSync } from "node:fs";
+import { existsSync, mkdirSync, renameSync, rmSync } from "node:fs";
+import { dirname } from "node:path";
 import type { Recipe } from "./recipes.ts";
 
 type Job = { done: Promise<void>; isAskedFor: boolean; neededBy: Job[] };
@@ -8,12 +9,12 @@ type Job = { done: Promise<void>; isAskedFor: boolean; neededBy: Job[] };
  * stands still meanwhile. A file gets its name only when it is whole.
  */
 export class Workshop {
-  #recipes: ReadonlyMap<string, Recipe>;
+  #recipeFor: (path: string) => Recipe | null;
   #jobs = new Map<string, Job>();
   #standing: (() => void)[] = [];
 
-  constructor(recipes: ReadonlyMap<string, Recipe>) {
-    this.#recipes = recipes;
+  constructor(recipeFor: (path: string) => Recipe | null) {
+    this.#recipeFor = recipeFor;
   }
 
   /** `isAskedFor`: somebody waits for it now. */
@@ -23,7 +24,7 @@ export class Workshop {
 
   async #make(path: string, isAskedFor: boolean, neededBy: Job | null): Promise<void> {
     if (existsSync(path)) return;
-    const recipe = this.#recipes.get(path);
+    const recipe = this.#recipeFor(path);
     if (!recipe) throw new Error(`nothing is known about ${path}`);
     let job = this.#jobs.get(path);
     if (!job) {
@@ -44,6 +45,7 @@ export class Workshop {
         need: (other) => this.#make(other, false, job),
         pause: () => this.#pause(job),
       });
+      mkdirSync(dirname(path), { recursive: true });
       if (!existsSync(path)) renameSync(target, path);
     } finally {
       rmSync(target, { recursive: true, force: true });

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { parseJson } from "../../shared/json/ordered_json.ts";
 import { type AboutContent, localizedText, parseAboutConfig } from "./about_config.ts";
+import { setStoreSite } from "./outside_services.ts";
 
 const nothing: AboutContent = { contactLinks: [], legalLinks: [], apps: [], showsLicences: true };
 const link = (kind: string, address: string, text: string | null = null) => ({ kind, address, text });
@@ -31,6 +32,14 @@ test.each<[about: string, content: object]>([
   const config = { about: parseJson(about) };
   const sources = { config, languageCode: "es", privacyAddress: "", termsAddress: "none", packageName: "own" };
   expect(parseAboutConfig(sources)).toEqual({ ...nothing, ...content });
+});
+
+test("the store is a setting", () => {
+  const config = { about: parseJson('{"apps": [{"packageId": "a", "name": "A"}]}') };
+  const sources = { config, languageCode: "es", privacyAddress: "", termsAddress: "", packageName: null };
+  setStoreSite("https://store.example");
+  setStoreSite("");
+  expect(parseAboutConfig(sources).apps[0]?.address).toBe("https://store.example/store/apps/details?id=a");
 });
 
 test("the addresses of the legal texts come from the remote configuration when there are no others", () => {

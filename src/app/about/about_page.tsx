@@ -1,10 +1,9 @@
 import { useEffect, useState } from "preact/hooks";
-import { engineConfiguration } from "../../content_engine/index.ts";
+import { engineConfiguration } from "../../content_engine/startup/engine_configuration.ts";
 import { find, findOrNull } from "../../services/registry.ts";
 import { appName } from "../../shared/app_name.ts";
-import { appStrings, DocumentIcon, pick, showToast } from "../../ui_kit/index.ts";
+import { appStrings, DocumentIcon, pick, SettingsSection, showToast } from "../../ui_kit/index.ts";
 import { NarrowPage } from "../settings/rows/narrow_page.tsx";
-import { SettingsSection } from "../settings/rows/settings_section.tsx";
 import type { AppVersionInfo } from "../update/app_version.ts";
 import { type AboutLink, parseAboutConfig } from "./about_config.ts";
 import { AboutLinkTile } from "./about_link_tile.tsx";

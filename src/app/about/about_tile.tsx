@@ -22,15 +22,7 @@ export function AboutTile({ isTv, autofocus, onTap, ...content }: AboutTileProps
     );
   }
   return (
-    <FocusTile
-      height={68}
-      class="about-tile"
-      focusedBackground="var(--color-surface-container-highest)"
-      focusBorderColor="var(--text-accent)"
-      focusBorderWidth={3}
-      autofocus={autofocus}
-      onTap={onTap}
-    >
+    <FocusTile height={68} class="about-tile" autofocus={autofocus} onTap={onTap}>
       <AboutTileContent {...content} />
     </FocusTile>
   );

@@ -31,16 +31,7 @@ export function MoreAppsCard({ app, isTv, autofocus, onOpen }: MoreAppsCardProps
   );
   if (!isTv) return <div class="more-apps-card">{content}</div>;
   return (
-    <FocusTile
-      height={148}
-      class="more-apps-card"
-      focusedBackground="var(--color-surface-container-highest)"
-      focusBorderColor="var(--text-accent)"
-      focusBorderWidth={3}
-      autofocus={autofocus}
-      skipInside
-      onTap={open}
-    >
+    <FocusTile height={148} class="more-apps-card" autofocus={autofocus} skipInside onTap={open}>
       {content}
     </FocusTile>
   );

@@ -33,7 +33,14 @@ export function linkKindForHost(host: string): AboutLinkKind {
   return serviceDomains.find(([, ...domains]) => domains.some(isPartOf))?.[0] ?? "other";
 }
 
+let storeSite = "https://play.google.com";
+
+/** A setting, without a slash at its end; an empty one changes nothing. */
+export function setStoreSite(address: string): void {
+  storeSite = address || storeSite;
+}
+
 /** An application's page in the store. */
 export function storePageOf(packageId: string): string {
-  return `https://play.google.com/store/apps/details?${new URLSearchParams({ id: packageId })}`;
+  return `${storeSite}/store/apps/details?${new URLSearchParams({ id: packageId })}`;
 }

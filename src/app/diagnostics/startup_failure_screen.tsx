@@ -2,15 +2,13 @@ import { useState } from "preact/hooks";
 import { platform } from "../../platform/index.ts";
 import { appName } from "../../shared/app_name.ts";
 import { errorText } from "../../shared/log.ts";
-import { ErrorIcon, PillButton, resolveAppLocale, ShareIcon } from "../../ui_kit/index.ts";
+import { ErrorIcon, PillButton, pickForDevice as pick, ShareIcon } from "../../ui_kit/index.ts";
 import { StandaloneScreen } from "./standalone_screen.tsx";
 import { shareStartupDiagnostics } from "./startup_log.ts";
 
 /** Stands in place of the application when its start could not go on. */
 export function StartupFailureScreen({ error }: { error: unknown }) {
   const [notice, setNotice] = useState("");
-  const inSpanish = resolveAppLocale(platform().device.locale) === "es";
-  const pick = (spanish: string, english: string) => (inSpanish ? spanish : english);
   const share = async () => {
     try {
       await shareStartupDiagnostics();

@@ -1,6 +1,7 @@
 import { platform } from "../../platform/index.ts";
 import { appName } from "../../shared/app_name.ts";
 import { errorText, log } from "../../shared/log.ts";
+import { pickForDevice as pick } from "../../ui_kit/index.ts";
 
 const maxLogBytes = 1_048_576;
 const maxStackCharacters = 32_000;
@@ -137,11 +138,13 @@ export async function readStartupLog(): Promise<string> {
 
 export async function shareStartupDiagnostics(): Promise<void> {
   const text = await readStartupLog();
-  if (!text) throw new Error("El registro de diagnóstico todavía está vacío.");
+  if (!text) {
+    throw new Error(pick("El registro de diagnóstico todavía está vacío.", "The diagnostics log is still empty."));
+  }
   await platform().sharing.share({
     text,
-    subject: `Diagnóstico de inicio de ${appName}`,
-    title: `Diagnóstico de ${appName}`,
+    subject: pick(`Diagnóstico de inicio de ${appName}`, `Startup diagnostics of ${appName}`),
+    title: pick(`Diagnóstico de ${appName}`, `Diagnostics of ${appName}`),
     fileName: "startup.log",
   });
 }

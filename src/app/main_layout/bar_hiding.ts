@@ -21,7 +21,8 @@ export class BarHiding {
 
   readonly scrolled = ({ target }: Event): void => {
     const before = target instanceof Element ? this.#offsets.get(target) : undefined;
-    if (!(target instanceof Element) || before === undefined) return;
+    // A page that isn't shown only changes its height.
+    if (!(target instanceof Element) || before === undefined || target.closest("[inert]")) return;
     const offset = target.scrollTop;
     this.#offsets.set(target, offset);
     if (offset < before) {

@@ -1,6 +1,6 @@
 import { type Signal, useSignal } from "@preact/signals";
 import { useEffect, useLayoutEffect, useRef } from "preact/hooks";
-import type { PageView } from "../../navigation/index.ts";
+import type { PageView } from "../../navigation/route_table.ts";
 import { find } from "../../services/registry.ts";
 import { inputMode } from "../../ui_kit/index.ts";
 import { type ShellDestination, shellDestinations } from "./shell_destinations.ts";

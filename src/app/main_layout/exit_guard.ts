@@ -1,7 +1,7 @@
 import { useEffect } from "preact/hooks";
-import { backPriority } from "../../navigation/index.ts";
+import { backPriority } from "../../navigation/navigator.ts";
+import { usePage } from "../../navigation/page_stack.tsx";
 import { find } from "../../services/registry.ts";
-import { usePage } from "../root/page_stack.tsx";
 
 /** Has the lowest page answer a request to go back. `handleBack` gives true to let it through. */
 export function useExitGuard(handleBack: () => boolean): void {

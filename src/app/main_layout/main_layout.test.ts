@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { ContentEngineStartup } from "../../content_engine/index.ts";
+import type { ContentEngineStartup } from "../../content_engine/startup/content_engine_startup.ts";
 import { find, put } from "../../services/registry.ts";
 import { catalogueSiteFromJson } from "../../shared/items/index.ts";
 import { overlays } from "../../ui_kit/index.ts";
 import { type RunningServices, startServices } from "../testing/running_services.ts";
 import { layoutFormFor } from "./layout_form.ts";
-import { MainLayoutBinding } from "./main_layout_binding.ts";
+import { MainLayoutController } from "./main_layout_controller.ts";
 
 let services: RunningServices;
 beforeEach(async () => {
@@ -26,8 +26,7 @@ function site(id: string, name = `Site ${id}`) {
 
 function openLayout() {
   void find("navigator").offAllNamed("/mainlayout");
-  MainLayoutBinding.register();
-  return find("mainLayoutController");
+  return put("mainLayoutController", new MainLayoutController());
 }
 
 test.each([
@@ -51,6 +50,13 @@ test("a chosen site is marked at once, and its catalogue follows", async () => {
   expect([layout.selectedSiteIndex.value, layout.nextSiteId.value]).toEqual([2, "three"]);
   await expect.poll(() => find("appStateController").currentSite.value?.id).toBe("three");
   expect(layout.nextSiteId.value).toBe(null);
+});
+
+test("the bar shows on every tab that is opened, whoever opens it", () => {
+  const layout = openLayout();
+  layout.barHidden.value = true;
+  find("appStateController").changeTab(2);
+  expect(layout.barHidden.value).toBe(false);
 });
 
 test("back leads to the home page, then asks, then takes the question back; other pages just close", () => {

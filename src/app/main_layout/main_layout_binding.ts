@@ -1,15 +1,9 @@
-import { findOrNull, put, remove } from "../../services/registry.ts";
+import { bindRouteAs } from "../../navigation/route_binding.tsx";
 import { SettingsBinding } from "../settings/settings_binding.ts";
 import { MainLayoutController } from "./main_layout_controller.ts";
 
-export const MainLayoutBinding = {
-  /** The answered function removes the layout's controller; those of the settings stay. */
-  register(): () => void {
-    SettingsBinding.register();
-    const controller = put("mainLayoutController", new MainLayoutController());
-    return () => {
-      // The layout may have been opened anew before this one was gone.
-      if (findOrNull("mainLayoutController") === controller) remove("mainLayoutController");
-    };
-  },
-};
+/** The controllers of the settings stay when the layout is gone. */
+export const MainLayoutBinding = bindRouteAs("mainLayoutController", () => {
+  SettingsBinding.register();
+  return new MainLayoutController();
+});

@@ -27,6 +27,7 @@ export class MainLayoutController {
   readonly #reloading = signal(false);
   #sites = [...this.#appState.sites.values()];
   #isDisposed = false;
+  readonly #stopShowingBar: () => void;
 
   /** In `sites`; -1 while none is selected. */
   readonly selectedSiteIndex: ReadonlySignal<number> = this.#selectedSiteIndex;
@@ -43,6 +44,10 @@ export class MainLayoutController {
   constructor() {
     log("init layout controller");
     this.#appState.shellTabController = this.#tabs;
+    // A page too short to scroll could never bring it back.
+    this.#stopShowingBar = this.#appState.shellTabIndex.subscribe(() => {
+      this.barHidden.value = false;
+    });
     requestFavHistCounts();
   }
 
@@ -91,7 +96,7 @@ export class MainLayoutController {
   }
 
   async openSitePicker(): Promise<void> {
-    const { showSitePickerSheet } = await import("../../catalogue/sites/site_picker_sheet.tsx");
+    const { showSitePickerSheet } = await import("./site_picker_sheet.tsx");
     await showSitePickerSheet(this);
   }
 
@@ -133,12 +138,13 @@ export class MainLayoutController {
     if (seen === true || seen === "true") return;
     await new Promise((waited) => setTimeout(waited, tourDelayMs));
     if (this.#isDisposed || overlays.isAnyOpen.value) return;
-    const { startGuidedTour } = await import("../../catalogue/tour/guided_tour.tsx");
+    const { startGuidedTour } = await import("../tour/guided_tour.tsx");
     startGuidedTour();
   }
 
   dispose(): void {
     this.#isDisposed = true;
+    this.#stopShowingBar();
     this.#tabs.dispose();
   }
 }

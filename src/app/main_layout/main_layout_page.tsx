@@ -1,7 +1,7 @@
 import { useSignalEffect } from "@preact/signals";
 import { useEffect, useState } from "preact/hooks";
+import { usePage } from "../../navigation/page_stack.tsx";
 import { find } from "../../services/registry.ts";
-import { usePage } from "../root/page_stack.tsx";
 import { useExitGuard } from "./exit_guard.ts";
 import { leadToNavigationBar } from "./main_navigation_bar.tsx";
 import { MainScaffold } from "./main_scaffold.tsx";

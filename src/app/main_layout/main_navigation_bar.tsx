@@ -1,7 +1,7 @@
 import type { CSSProperties } from "preact";
-import { tourKeyFor } from "../../catalogue/tour/tour_targets.ts";
 import { find } from "../../services/registry.ts";
-import { inputMode, pick } from "../../ui_kit/index.ts";
+import { inputMode, pick, useKeepClear } from "../../ui_kit/index.ts";
+import { tourKeyFor } from "../tour/tour_targets.ts";
 import { shellDestinations } from "./shell_destinations.ts";
 import "./main_navigation_bar.css";
 
@@ -20,6 +20,7 @@ export function MainNavigationBar({ isHidden }: { isHidden: boolean }) {
   const current = find("appStateController").shellTabIndex.value;
   return (
     <nav
+      ref={useKeepClear()}
       class="main-navigation-bar"
       style={{ "--current": current } as CSSProperties}
       data-hidden={isHidden || undefined}
@@ -28,12 +29,12 @@ export function MainNavigationBar({ isHidden }: { isHidden: boolean }) {
       data-focus-group="selected"
     >
       <span class="main-navigation-bar__mark" aria-hidden="true" />
-      {shellDestinations.map(({ label, icon: IconView, tourTarget }, index) => (
+      {shellDestinations.map(({ label, text, icon: IconView, tourTarget }, index) => (
         <button
           key={label}
           type="button"
           class="main-navigation-bar__item"
-          aria-label={label}
+          aria-label={text()}
           aria-current={index === current ? "page" : undefined}
           data-key={`destination-${index}`}
           data-tour={tourTarget && tourKeyFor(tourTarget)}

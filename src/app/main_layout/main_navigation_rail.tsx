@@ -1,6 +1,6 @@
-import { tourKeyFor } from "../../catalogue/tour/tour_targets.ts";
 import { find } from "../../services/registry.ts";
 import { pick } from "../../ui_kit/index.ts";
+import { tourKeyFor } from "../tour/tour_targets.ts";
 import { shellDestinations } from "./shell_destinations.ts";
 import "./main_navigation_rail.css";
 

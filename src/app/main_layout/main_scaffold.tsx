@@ -1,8 +1,9 @@
 import { useMemo } from "preact/hooks";
 import { find } from "../../services/registry.ts";
-import { DeferredHost, inputMode } from "../../ui_kit/index.ts";
-import { RatePromptHost } from "../rate_prompt/index.ts";
+import { inputMode } from "../../ui_kit/index.ts";
+import { RatePromptHost } from "../rate_prompt/rate_prompt_host.tsx";
 import { BarHiding } from "./bar_hiding.ts";
+import { DeferredHost } from "./deferred_host.tsx";
 import { DestinationPages } from "./destination_pages.tsx";
 import { useLayoutForm } from "./layout_form.ts";
 import { MainNavigationBar } from "./main_navigation_bar.tsx";

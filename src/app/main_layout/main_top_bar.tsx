@@ -1,7 +1,7 @@
 import type { ComponentChildren } from "preact";
-import { tourKeyFor } from "../../catalogue/tour/tour_targets.ts";
 import { find } from "../../services/registry.ts";
 import { ActionButton, PillButton, pick, RefreshIcon, SearchIcon, TvIcon } from "../../ui_kit/index.ts";
+import { tourKeyFor } from "../tour/tour_targets.ts";
 import { chooseUiMode } from "./choose_ui_mode.tsx";
 import { SiteSelectorChip } from "./site_selector_chip.tsx";
 import "./main_top_bar.css";

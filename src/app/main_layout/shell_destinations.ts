@@ -1,11 +1,11 @@
-import type { TourTarget } from "../../catalogue/tour/tour_targets.ts";
-import type { PageView } from "../../navigation/index.ts";
+import type { PageView } from "../../navigation/route_table.ts";
 import { BookmarkIcon, HomeIcon, type Icon, pick, TuneIcon, VideoLibraryIcon } from "../../ui_kit/index.ts";
+import type { TourTarget } from "../tour/tour_targets.ts";
 
 /** One of the top-level pages. Its place in the list is the tab's index. */
 export interface ShellDestination {
   readonly text: () => string;
-  /** The same in both languages. */
+  /** Names it in the code; the same in both languages. */
   readonly label: string;
   readonly icon: Icon;
   readonly tourTarget: TourTarget | null;
@@ -18,7 +18,7 @@ export const shellDestinations: readonly ShellDestination[] = [
     label: "Home",
     icon: HomeIcon,
     tourTarget: null,
-    load: async () => (await import("../../catalogue/home/home_page.tsx")).HomePage,
+    load: async () => (await import("./home_destination.tsx")).HomeDestination,
   },
   {
     text: () => pick("Favoritos", "Favorites"),
@@ -32,7 +32,7 @@ export const shellDestinations: readonly ShellDestination[] = [
     label: "Media",
     icon: VideoLibraryIcon,
     tourTarget: "library",
-    load: async () => (await import("../../downloads/downloads_page.tsx")).DownloadsPage,
+    load: async () => (await import("../../downloads/screens/downloads_page.tsx")).DownloadsPage,
   },
   {
     text: () => pick("Configuración", "Settings"),

@@ -4,6 +4,7 @@ import { find } from "../../services/registry.ts";
 import { detailsRoutePath } from "../../shared/items/index.ts";
 import { jsonText } from "../../shared/json/ordered_json.ts";
 import { errorText, log } from "../../shared/log.ts";
+import { pick } from "../../ui_kit/index.ts";
 import { type NotificationTarget, parseNotificationPayload, parseNotificationTarget } from "./notification_target.ts";
 
 declare module "../../services/registry.ts" {
@@ -13,7 +14,7 @@ declare module "../../services/registry.ts" {
 }
 
 const icon = "ic_stat_notification";
-const channel = { id: "general", name: "Avisos", description: "Novedades y avisos de la app" };
+const channelId = "general";
 const splashRoute = "/";
 const splashWaitMs = 120_000;
 
@@ -46,7 +47,13 @@ export class NotificationService {
     this.#pushReady.value = true;
     const tapped = (payload: string) => void this.openNotificationTarget(parseNotificationPayload(payload));
     await guardedPushCall(() => this.localNotifications.initialise(icon, tapped));
-    await guardedPushCall(() => this.localNotifications.createChannel(channel.id, channel.name, channel.description));
+    await guardedPushCall(() =>
+      this.localNotifications.createChannel(
+        channelId,
+        pick("Avisos", "Notices"),
+        pick("Novedades y avisos de la app", "News and notices of the app"),
+      ),
+    );
     showWaiting();
     void this.#openLaunchTarget();
     if (!this.#pushEnabled.value) return;
@@ -117,7 +124,7 @@ export class NotificationService {
         title: title ?? "",
         body: body ?? "",
         payload: jsonText(data),
-        channel: channel.id,
+        channel: channelId,
       }),
     );
   }

@@ -1,4 +1,4 @@
-import { confirmDownloadNetworkUse } from "../../downloads/index.ts";
+import { confirmDownloadNetworkUse } from "../../downloads/engine/network_notice.tsx";
 import { find } from "../../services/registry.ts";
 import { setOption, videoOptions } from "./video_options.ts";
 

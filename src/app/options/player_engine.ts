@@ -1,5 +1,9 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
-import { loadEnginePreference, saveEnginePreference, type TarvixEngine } from "../../player/index.ts";
+import {
+  loadEnginePreference,
+  saveEnginePreference,
+  type TarvixEngine,
+} from "../../player/settings/engine_preference.ts";
 import { pick } from "../../ui_kit/index.ts";
 
 /** What the settings offer; the other engines are only reached by the player itself. */

@@ -1,10 +1,11 @@
 import type { Signal } from "@preact/signals";
+import type { AppStateController } from "../../app_state/app_state_controller.ts";
 import type { BoxValue } from "../../core_bridge/index.ts";
 import { platform } from "../../platform/index.ts";
-import { forcedQualities } from "../../player/index.ts";
+import { forcedQualities } from "../../player/settings/engine_preference.ts";
 import { find } from "../../services/registry.ts";
 import { log } from "../../shared/log.ts";
-import { type AppStateController, videoScales } from "../state/app_state_controller.ts";
+import { videoScales } from "../../shared/video_scale.ts";
 import { selectPlayerEngine } from "./player_engine.ts";
 
 export const volumeBoosts = [1, 1.5, 2, 3, 4] as const;

@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
-import { engineConfiguration } from "../../content_engine/index.ts";
+import { engineConfiguration } from "../../content_engine/startup/engine_configuration.ts";
 import { platform } from "../../platform/index.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { openUriExternally } from "../about/open_externally.ts";

@@ -1,8 +1,8 @@
 import { useEffect, useLayoutEffect, useState } from "preact/hooks";
-import { backPriority } from "../../navigation/index.ts";
+import { backPriority } from "../../navigation/navigator.ts";
+import { usePage } from "../../navigation/page_stack.tsx";
 import { find } from "../../services/registry.ts";
 import { FocusNode } from "../../ui_kit/index.ts";
-import { usePage } from "../root/page_stack.tsx";
 import { RateAppDialog } from "./rate_app_dialog.tsx";
 import { RatePrompt, type RatePromptTimes } from "./rate_prompt.ts";
 

@@ -1,4 +1,5 @@
-import { channelNames, MissingMethodError, PlatformError, platform, rendererNames } from "../../platform/index.ts";
+import { channelNames, MissingMethodError, PlatformError, platform } from "../../platform/index.ts";
+import { rendererNames } from "../../shared/channels/renderer_select.ts";
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
 
 /** In the order of the platform's own names. */
@@ -33,7 +34,7 @@ export async function setRendererOverride(renderer: GraphicsRenderer | null): Pr
   try {
     await platform()
       .channel(channelNames.rendererSelect)
-      .invoke("setOverride", { renderer: renderer && rendererNames[renderers.indexOf(renderer)] });
+      .invoke("setOverride", { renderer: renderer && rendererNames[renderers.indexOf(renderer)]! });
     return true;
   } catch (error) {
     if (isRefusal(error)) return false;

@@ -1,11 +1,13 @@
 import { useEffect } from "preact/hooks";
+import { PageStack } from "../../navigation/page_stack.tsx";
+import { reportKeepClear } from "../../player_screen/mini/keep_clear_reporter.ts";
+import { miniPlayerSession } from "../../player_screen/open_player_page.ts";
 import { find } from "../../services/registry.ts";
 import { followAppearance, OverlayHost, PageAppBar, PageScaffold, pick, startArrowKeys } from "../../ui_kit/index.ts";
 import { rememberOpenedTitles } from "../startup/opened_titles.ts";
 import { fetchStartPage } from "../startup/start_route.ts";
 import { listenToBackKeys } from "./back_keys.ts";
 import { listenToLifecycle } from "./lifecycle_listener.ts";
-import { PageStack } from "./page_stack.tsx";
 import { routes } from "./routes.ts";
 import "./app_root.css";
 
@@ -18,6 +20,7 @@ export function AppRoot() {
       listenToBackKeys(),
       listenToLifecycle(),
       rememberOpenedTitles(),
+      reportKeepClear(miniPlayerSession().showing),
     ];
     fetchStartPage();
     return () => {

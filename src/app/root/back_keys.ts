@@ -1,4 +1,4 @@
-import { backPriority } from "../../navigation/index.ts";
+import { backPriority } from "../../navigation/navigator.ts";
 import { find } from "../../services/registry.ts";
 import { overlays } from "../../ui_kit/index.ts";
 

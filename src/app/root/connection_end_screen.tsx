@@ -1,5 +1,5 @@
 import { useState } from "preact/hooks";
-import { type ConnectionEnd, reopenPage } from "../../platform/page/index.ts";
+import { type ConnectionEnd, reopenPage } from "../../browser_platform/connection.ts";
 import { appName } from "../../shared/app_name.ts";
 import { CheckCircleIcon, type Icon, OpenOutsideIcon, PillButton, WifiOffIcon } from "../../ui_kit/index.ts";
 import { StandaloneScreen } from "../diagnostics/standalone_screen.tsx";

@@ -1,7 +1,5 @@
-import { TvHomeBindings } from "../../catalogue/tv/tv_home_bindings.ts";
-import type { Route } from "../../navigation/index.ts";
+import type { Route } from "../../navigation/route_table.ts";
 import { find } from "../../services/registry.ts";
-import { MainLayoutBinding } from "../main_layout/main_layout_binding.ts";
 import { SplashPage } from "../splash/splash_page.tsx";
 
 async function titlePage() {
@@ -14,11 +12,12 @@ async function titlePage() {
 
 /** With the home page, which it shows first. */
 async function mainLayoutPage() {
-  const [{ MainLayoutPage }] = await Promise.all([
+  const [{ MainLayoutBinding }, { MainLayoutPage }] = await Promise.all([
+    import("../main_layout/main_layout_binding.ts"),
     import("../main_layout/main_layout_page.tsx"),
-    import("../../catalogue/home/home_page.tsx"),
+    import("../main_layout/home_destination.tsx"),
   ]);
-  return MainLayoutPage;
+  return MainLayoutBinding.around(MainLayoutPage);
 }
 
 /** Every named page. Only the splash page comes with the first load. */
@@ -27,13 +26,14 @@ export const routes: readonly Route[] = [
   {
     pattern: "/mainlayouttv",
     transition: "fade",
-    bind: TvHomeBindings.register,
-    load: async () => (await import("../../catalogue/tv/tv_main_layout.tsx")).TvMainLayout,
+    load: async () => {
+      const { TvHomeBindings } = await import("../tv_layout/tv_home_bindings.ts");
+      return TvHomeBindings.around((await import("../tv_layout/tv_main_layout.tsx")).TvMainLayout);
+    },
   },
   {
     pattern: "/mainlayout",
     transition: "fade",
-    bind: MainLayoutBinding.register,
     load: mainLayoutPage,
   },
   {
@@ -83,7 +83,7 @@ export const routes: readonly Route[] = [
     pattern: "/infoAlert",
     transition: "slide",
     standsAlone: true,
-    load: async () => (await import("../../ui_kit/startup/important_notice_page.tsx")).ImportantNoticePage,
+    load: async () => (await import("../splash/important_notice_page.tsx")).ImportantNoticePage,
   },
   {
     pattern: "/playervideo",

@@ -1,5 +1,5 @@
+import { ToHomeTab } from "../../app_state/to_home_tab.tsx";
 import { pick } from "../../ui_kit/index.ts";
-import { ToHomeTab } from "../main_layout/to_home_tab.tsx";
 import { NarrowPage } from "./rows/narrow_page.tsx";
 import { AppearanceSection } from "./sections/appearance_section.tsx";
 import { CacheSection } from "./sections/cache_section.tsx";

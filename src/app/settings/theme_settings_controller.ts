@@ -1,3 +1,4 @@
+import { computed } from "@preact/signals";
 import { find } from "../../services/registry.ts";
 import { log } from "../../shared/log.ts";
 import {
@@ -28,8 +29,12 @@ export class ThemeSettingsController {
   readonly #box = find("persistentBox");
 
   readonly choices: readonly ThemeChoice[] = themeChoices();
-  /** What to show for each choice. */
-  readonly displays: readonly ThemeChoiceDisplay[] = this.choices.map(themeChoiceDisplay);
+  readonly #displays = computed(() => this.choices.map(themeChoiceDisplay));
+
+  /** What to show for each choice, in the language in force. */
+  get displays(): readonly ThemeChoiceDisplay[] {
+    return this.#displays.value;
+  }
 
   isThemeChoiceSelected(position: number): boolean {
     const { preset, colorScheme } = this.choices[position]!;

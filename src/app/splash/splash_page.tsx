@@ -1,6 +1,7 @@
 import { useEffect, useState } from "preact/hooks";
-import { PillButton, pick, RefreshIcon, StartupProgressView, WifiOffIcon } from "../../ui_kit/index.ts";
+import { pick, RetryButton, WifiOffIcon } from "../../ui_kit/index.ts";
 import { SplashController } from "./splash_controller.ts";
+import { StartupProgressView } from "./startup_progress_view.tsx";
 import "./splash_page.css";
 
 export function SplashPage() {
@@ -33,7 +34,7 @@ function OfflineNotice({ onRetry }: { onRetry: () => void }) {
           "If the connection is intermittent, the app is not working properly. Check your connection!",
         )}
       </p>
-      <PillButton icon={RefreshIcon} label="Reintentar" onTap={onRetry} autofocus />
+      <RetryButton onTap={onRetry} autofocus />
     </div>
   );
 }

@@ -1,4 +1,4 @@
-import { applyLaunchHold } from "../../ads/index.ts";
+import { applyLaunchHold } from "../../ads/ads_manager.ts";
 import {
   appCoreSignalHandlers,
   askCore,
@@ -18,7 +18,7 @@ import {
   recordStartupError,
   writeStartupState,
 } from "../diagnostics/startup_log.ts";
-import { NotificationService } from "../notifications/index.ts";
+import { NotificationService } from "../notifications/notification_service.ts";
 import { resolveTvMode } from "../tv_mode/tv_mode.ts";
 import { configureImageCache } from "./image_cache_budget.ts";
 import { initializeGlobals } from "./services.ts";

@@ -1,14 +1,22 @@
-import { AdsManager } from "../../ads/index.ts";
+import { AdsManager } from "../../ads/ads_manager.ts";
+import { AppStateController } from "../../app_state/app_state_controller.ts";
 import { CatalogueSearchService } from "../../catalogue/service/catalogue_search_service.ts";
-import { ContentEngineStartup, EngineActionService, MediaOptionsController } from "../../content_engine/index.ts";
+import { EngineActionService } from "../../content_engine/actions/engine_action_service.ts";
+import { MediaOptionsController } from "../../content_engine/options/media_options_controller.ts";
+import { fetchTranslationThroughEngine } from "../../content_engine/requests/translation_fetch.ts";
+import { ContentEngineStartup } from "../../content_engine/startup/content_engine_startup.ts";
 import { PersistentBox } from "../../core_bridge/index.ts";
 import { MediaActionsService } from "../../details/actions/media_actions_service.ts";
+import { openTitle } from "../../details/actions/open_title.ts";
 import { platform } from "../../platform/index.ts";
+import { applyAppTorrentDefaults } from "../../player/settings/global_settings.ts";
+import { torrentDownloadSettings } from "../../player/settings/torrent_download_settings.ts";
+import { SubtitleTranslationCache } from "../../player/subtitles/translation/translation_cache.ts";
 import { put } from "../../services/registry.ts";
 import { createAppHttpClient, setPosterCardWidth, ThemeService } from "../../ui_kit/index.ts";
 import { loadBrightness, loadEpisodeOrder, loadVideoOptions } from "../options/video_options.ts";
 import { loadAppearance } from "../root/appearance_loader.ts";
-import { AppStateController } from "../state/app_state_controller.ts";
+import { decideAppUpdate } from "../update/update_decision.ts";
 import { openStartRoute } from "./start_route.ts";
 
 /** Makes the long-lived services, each of which finds those before it, and loads the saved options. */
@@ -20,14 +28,21 @@ export async function initializeGlobals(isTv: boolean): Promise<void> {
   state.documentsDirectory = directories.documents;
   state.supportDirectory = directories.support;
   state.isTv = isTv;
+  if (isTv) {
+    applyAppTorrentDefaults();
+    torrentDownloadSettings.areShown = false;
+  }
   setPosterCardWidth(isTv ? 150 : 130);
   put("httpClient", createAppHttpClient());
   put("engineActionService", new EngineActionService());
   put("adsManager", new AdsManager());
   put("mediaOptionsController", new MediaOptionsController());
   put("catalogueSearchService", new CatalogueSearchService());
-  put("contentEngineStartup", new ContentEngineStartup(openStartRoute));
+  put("contentEngineStartup", new ContentEngineStartup({ openStartRoute, decideAppUpdate }));
   put("mediaActionsService", new MediaActionsService());
+  put("nativeTranslationFetch", fetchTranslationThroughEngine);
+  put("activeTranslationCache", new SubtitleTranslationCache(`${directories.support}/translated_subtitles`));
+  put("itemOpener", { openItem: openTitle });
 
   await loadBrightness(state);
   await loadVideoOptions(state);

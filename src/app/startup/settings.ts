@@ -1,25 +1,29 @@
 import { setOutsideServices } from "../../details/sections/outside_addresses.ts";
-import { platform } from "../../platform/index.ts";
+import { channelNames, platform } from "../../platform/index.ts";
+import { put } from "../../services/registry.ts";
 import { setExternalLinkHosts, setTmdbImageBaseUrl } from "../../shared/items/index.ts";
 import { setExtraTorrentSiteIds } from "../../shared/items/item_providers.ts";
-import { isJsonObject } from "../../shared/json/ordered_json.ts";
+import { setStoreSite } from "../about/outside_services.ts";
 
 /** Tells the parts of the application which outside services are configured. */
 export async function readSettings(): Promise<void> {
-  const answer = await platform().channel("settings").invoke("get");
-  const settings = isJsonObject(answer) ? answer : {};
-  const text = (name: string) => (typeof settings[name] === "string" ? settings[name] : "");
-  const host = (name: string) => (URL.canParse(text(name)) ? new URL(text(name)).host : null);
+  const settings = await platform().channel(channelNames.settings).invoke("get");
+  // Links built from a host alone are always https.
+  const host = (address: string) => {
+    const url = URL.parse(address);
+    return url?.protocol === "https:" ? url.host : null;
+  };
 
-  if (text("tmdbImageUrl")) setTmdbImageBaseUrl(text("tmdbImageUrl"));
-  const filmaffinity = host("filmaffinityUrl");
-  const imdb = host("imdbUrl");
+  if (settings.tmdbImageUrl) setTmdbImageBaseUrl(settings.tmdbImageUrl);
+  const filmaffinity = host(settings.filmaffinityUrl);
+  const imdb = host(settings.imdbUrl);
   setExternalLinkHosts({ ...(filmaffinity && { filmaffinity }), ...(imdb && { imdb }) });
   setOutsideServices({
-    titleSite: text("tmdbSiteUrl"),
-    videoSite: text("videoSiteUrl"),
-    videoPictures: text("videoPictureUrl"),
+    titleSite: settings.tmdbSiteUrl,
+    videoSite: settings.videoSiteUrl,
+    videoPictures: settings.videoPictureUrl,
   });
-  const ids = settings.extraTorrentSiteIds;
-  setExtraTorrentSiteIds(Array.isArray(ids) ? ids.filter((id) => typeof id === "string") : []);
+  setStoreSite(settings.storeUrl);
+  put("translationService", settings.translationUrl);
+  setExtraTorrentSiteIds(settings.extraTorrentSiteIds);
 }

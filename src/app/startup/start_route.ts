@@ -1,4 +1,5 @@
-import { type KeptPage, matchRoute } from "../../navigation/index.ts";
+import type { KeptPage } from "../../navigation/history_mirror.ts";
+import { matchRoute } from "../../navigation/route_table.ts";
 import { find } from "../../services/registry.ts";
 import { routes } from "../root/routes.ts";
 import { openedTitle } from "./opened_titles.ts";
@@ -28,8 +29,8 @@ export function openStartRoute(route: string): void {
   const [lowest, ...others] = navigator.keptPages;
   const start = matchRoute(routes, route) && route !== "/" ? route : mainRoute();
   void navigator.offAllNamed(start, lowest?.name === start ? lowest.arguments : null);
-  // Most taps lead to a title; its page shall be there before the first one.
-  setTimeout(fetchPage, fetchAheadMs, "/details/:id");
+  // Most taps lead to a title, and from there to the player; their pages shall be there before the first one.
+  setTimeout(() => ["/details/:id", "/playervideo"].forEach(fetchPage), fetchAheadMs);
   if (mainRoutes.includes(start)) void reopen(lowest ? [lowest, ...others] : []);
 }
 

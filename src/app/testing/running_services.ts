@@ -1,7 +1,7 @@
 import { type CoreHandlers, createCore } from "../../../host/core/core.ts";
 import { createStore } from "../../../host/core/store/index.ts";
 import { appCoreSignalHandlers, askCore, startNativeCore } from "../../core_bridge/index.ts";
-import { Navigator } from "../../navigation/index.ts";
+import { Navigator } from "../../navigation/navigator.ts";
 import { setPlatform } from "../../platform/index.ts";
 import { createTestPlatform, type TestPlatform } from "../../platform/testing/index.ts";
 import { find, put, removeAll } from "../../services/registry.ts";

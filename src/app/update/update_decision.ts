@@ -1,9 +1,4 @@
-/** Whether a newer version exists. */
-export interface AppUpdateDecision {
-  readonly kind: "none";
-  /** 0 when there is none. */
-  readonly versionCode: number;
-}
+import type { AppUpdateDecision } from "../../shared/app_update.ts";
 
 /** No update service is connected yet: there is never anything to update. */
 export async function decideAppUpdate(): Promise<AppUpdateDecision> {

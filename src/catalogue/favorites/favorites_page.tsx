@@ -1,7 +1,7 @@
 import { effect } from "@preact/signals";
 import { useEffect, useState } from "preact/hooks";
-import { ToHomeTab } from "../../app/main_layout/to_home_tab.tsx";
-import { usePage } from "../../app/root/page_stack.tsx";
+import { ToHomeTab } from "../../app_state/to_home_tab.tsx";
+import { usePage } from "../../navigation/page_stack.tsx";
 import { find } from "../../services/registry.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import {
@@ -9,7 +9,6 @@ import {
   EmptyState,
   ErrorIcon,
   HistoryIcon,
-  ItemOptionsSheet,
   MediaGrid,
   openItem,
   PageAppBar,
@@ -21,6 +20,7 @@ import {
   TabController,
   TabView,
 } from "../../ui_kit/index.ts";
+import { ItemOptionsSheet } from "../item_options/item_options_sheet.tsx";
 import { type StoredList, StoredTitles, withSiteId } from "./stored_titles.ts";
 
 /** Favourites and history. */

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from "preact/hooks";
-import { usePage } from "../../app/root/page_stack.tsx";
+import { usePage } from "../../navigation/page_stack.tsx";
 import {
   AppImage,
   BrokenImageIcon,

@@ -1,5 +1,5 @@
 import { useState } from "preact/hooks";
-import { usePage } from "../../app/root/page_stack.tsx";
+import { usePage } from "../../navigation/page_stack.tsx";
 import { catalogueSiteToJson } from "../../shared/items/index.ts";
 import { EmptyState, MovieIcon, PageAppBar, PageScaffold, PillButton, pick } from "../../ui_kit/index.ts";
 import { openGenre, readGenreArguments } from "./genre_arguments.ts";

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "preact/hooks";
-import { usePage } from "../../app/root/page_stack.tsx";
+import { usePage } from "../../navigation/page_stack.tsx";
 import { DataMain } from "../../shared/messages/index.ts";
 import { PageAppBar, PageScaffold } from "../../ui_kit/index.ts";
 import { SectionsController } from "../sections/sections_controller.ts";

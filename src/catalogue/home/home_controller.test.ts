@@ -96,6 +96,20 @@ test("further pages go behind the last section until nothing new comes; a failed
   expect(asked.at(-1)!.sections).toMatchObject([{ name: "New" }, { items: films("a", "b") }]);
 });
 
+test("late sections and a chosen filter are asked for from their first page on", async () => {
+  const first = { label: "All", value: null };
+  const second = { label: "Action", value: "28" };
+  await openHome(
+    () => ({ isLateLoad: true, startPage: 2, filtersGroup: [{ label: "Show", filters: [first, second] }] }),
+    ({ dataMain }) => ({ sections: [grid(`page ${dataMain.startPage ?? 1}`)] }),
+  );
+  await vi.waitFor(() => expect(shown()).toEqual(["All: page 1"]));
+  await home.sections.chooseFilter(page().page.filtersGroup![0]!.filters[1]!);
+  expect(shown()).toEqual(["All: page 1"]);
+  await page().paged.loadNext();
+  expect(shown()).toEqual(["All: page 1 page 2"]);
+});
+
 test("the site chosen last shows, also when the one before answers later", async () => {
   const first = Promise.withResolvers<unknown>();
   await openHome(({ idSite }) => (idSite === "first" ? first.promise : { sections: [row(idSite, "b")] }));

@@ -1,5 +1,4 @@
 import { useEffect, useState } from "preact/hooks";
-import { find } from "../../services/registry.ts";
 import { PillButton, pick } from "../../ui_kit/index.ts";
 import { openGenrePicker } from "../genres/genre_arguments.ts";
 import { SectionsView } from "../sections/sections_view.tsx";
@@ -7,12 +6,16 @@ import { HomeController } from "./home_controller.ts";
 import { PreparationNotice } from "./preparation_notice.tsx";
 import "./home_page.css";
 
+interface HomePageProps {
+  /** A site that is about to take the place of the current one. */
+  readonly nextSiteId: string | null;
+}
+
 /** The catalogue of the current site. */
-export function HomePage() {
+export function HomePage({ nextSiteId }: HomePageProps) {
   const [controller] = useState(() => new HomeController());
   useEffect(() => () => controller.dispose(), [controller]);
   const preparation = controller.preparation.value;
-  const nextSiteId = find("mainLayoutController").nextSiteId.value;
   return (
     <div class="home-page">
       {preparation && <PreparationNotice {...preparation} />}

@@ -41,7 +41,8 @@ function Results({ search }: { readonly search: SiteSearch }) {
 /** The sheet that offers both searches belongs to the layout for phones. */
 function GlobalSearchTile() {
   return (
-    <div style={{ padding: "var(--space-4) var(--page-margin) 0" }}>
+    // As wide as the page, so that arrow keys never pass the short button by
+    <div style={{ padding: "var(--space-4) var(--page-margin) 0" }} data-focus-group="nearest">
       <PillButton
         icon={SearchIcon}
         viewKey="search-all"

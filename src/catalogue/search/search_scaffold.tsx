@@ -1,7 +1,7 @@
 import { useSignal } from "@preact/signals";
 import type { ComponentChildren } from "preact";
-import { useEffect } from "preact/hooks";
-import { PageScaffold } from "../../ui_kit/index.ts";
+import { useEffect, useRef } from "preact/hooks";
+import { leadFocusInto, PageScaffold } from "../../ui_kit/index.ts";
 import { PopularSearches, SearchBar } from "./search_bar.tsx";
 
 interface SearchScaffoldProps {
@@ -21,20 +21,28 @@ interface SearchScaffoldProps {
 export function SearchScaffold(props: SearchScaffoldProps) {
   const { search, placeholder, siteId, offer, hasOwnScrolling, children } = props;
   const text = useSignal("");
+  const searches = useSignal(0);
+  const outcome = useRef<HTMLDivElement>(null);
   useEffect(() => () => search.clear(), [search]);
   useEffect(() => {
     if (!text.value) search.clear();
   }, [text.value, search]);
+  useEffect(() => (outcome.current ? leadFocusInto(outcome.current) : undefined), [searches.value]);
   const start = (term: string) => {
     text.value = term;
     void search.search(term);
+    searches.value++;
   };
   return (
     <PageScaffold
       scrolls={!children || !hasOwnScrolling}
       appBar={<SearchBar text={text} placeholder={placeholder} onSearch={start} />}
     >
-      {children ?? (
+      {children ? (
+        <div ref={outcome} style={{ display: "contents" }}>
+          {children}
+        </div>
+      ) : (
         <>
           {offer}
           <PopularSearches siteId={siteId} onChoose={start} />

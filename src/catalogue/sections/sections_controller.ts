@@ -65,7 +65,7 @@ export class SectionsController {
       async () => {
         let page = await requestPage(request, signal);
         if (page.isLateLoad) {
-          page = completedPage(await requestSections(request, page, dataMainFirstFilter(page), signal), page);
+          page = completedPage(await requestSections(request, page, dataMainFirstFilter(page), null, signal), page);
         }
         const filtered = page.filtersGroup?.length ? new Set(filterableSections(page)) : new Set<SectionSite>();
         return this.#shown(page, page, { sections: page.sections, filtered }, dataMainFirstFilter(page));
@@ -89,7 +89,7 @@ export class SectionsController {
       signal,
       () => this.chooseFilter(filter),
       async () => {
-        const answer = completedPage(await requestSections(request, page, filter, signal), page);
+        const answer = completedPage(await requestSections(request, page, filter, null, signal), page);
         return this.#shown(page, answer, withFilteredSections(page, answer.sections), filter);
       },
     );
@@ -137,7 +137,7 @@ export class SectionsController {
       startPage: last ? described.startPage : null,
       firstItems: withoutRepeats(last?.items ?? []),
       loadPage: async (startPage, signal) => {
-        const answer = await requestSections(request, { ...described, startPage }, filter, signal);
+        const answer = await requestSections(request, described, filter, startPage, signal);
         return answer.sections.flatMap((section) => section.items);
       },
     });

@@ -1,4 +1,4 @@
-import { requestEngineData } from "../../content_engine/index.ts";
+import { requestEngineData } from "../../content_engine/requests/engine_request.ts";
 import { dataMainFromJson, dataMainToJson, filterItemToJson } from "../../shared/items/index.ts";
 import type { DataMain, FilterItem } from "../../shared/messages/index.ts";
 
@@ -17,15 +17,16 @@ export function requestPage({ siteId, page, genre }: SectionsRequest, signal: Ab
   return ask("getDataMain", { dataMain: dataMainToJson(page), idSite: siteId, ...genre }, signal);
 }
 
-/** Late sections, those that a filter leaves, or the entries of a further page. */
+/** Late sections, those that a filter leaves, or the entries of a further page. `startPage`: null for the first. */
 export function requestSections(
   { siteId, genre }: SectionsRequest,
   page: DataMain,
   filter: FilterItem | null,
+  startPage: number | null,
   signal: AbortSignal,
 ): Promise<DataMain> {
   const args = {
-    dataMain: dataMainToJson(page),
+    dataMain: dataMainToJson({ ...page, startPage }),
     idSite: siteId,
     ...genre,
     filterItemSelected: filterItemToJson(filter),

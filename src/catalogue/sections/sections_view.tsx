@@ -79,7 +79,8 @@ function Sections({ shown, controller, isCompact }: SectionsProps) {
     <>
       {sections.map((shownSection, index) => {
         const { section } = shownSection;
-        const key = `${siteId}/${section.name}/${index}`;
+        // The names change with the language.
+        const key = `${siteId}/${index}`;
         const hasHeading = section.name !== "" && section.name !== page.title;
         const open = () => openSection(section, page, shownSection, siteId);
         // A heading that takes the focus would double the way from row to row; there the row's last card leads on.

@@ -1,5 +1,6 @@
-import type { ItemBoxPage } from "../../app/state/app_state_controller.ts";
-import { requestEngineData, titleDataAccess } from "../../content_engine/index.ts";
+import type { ItemBoxPage } from "../../app_state/app_state_controller.ts";
+import { requestEngineData } from "../../content_engine/requests/engine_request.ts";
+import { titleDataAccess } from "../../content_engine/startup/engine_configuration.ts";
 import { find } from "../../services/registry.ts";
 import { type CatalogueSite, itemBoxToJson, readableItems } from "../../shared/items/index.ts";
 import { isJsonObject } from "../../shared/json/ordered_json.ts";

@@ -1,4 +1,4 @@
-import type { ItemBoxPage } from "../../app/state/app_state_controller.ts";
+import type { ItemBoxPage } from "../../app_state/app_state_controller.ts";
 import { itemBoxFromJson } from "../../shared/items/index.ts";
 import type { JsonObject } from "../../shared/json/ordered_json.ts";
 

@@ -1,17 +1,11 @@
-import type { Signal } from "@preact/signals";
-import type { HttpClient } from "../../platform/index.ts";
 import { find } from "../../services/registry.ts";
 import { detailsRoutePath, itemBoxFromJson } from "../../shared/items/index.ts";
 import type { JsonObject } from "../../shared/json/ordered_json.ts";
 import { readHeaders, readText, requireText } from "../../shared/json/read_json.ts";
 import { showToast } from "../../ui_kit/index.ts";
 import { updateLoadingStatus } from "../startup/loading_status.ts";
+import type { ActionContext } from "./action_context.ts";
 import { headlessPage, pageDialog } from "./page_actions.ts";
-
-export interface ActionContext {
-  readonly http: HttpClient;
-  readonly openPageDialogs: Signal<number>;
-}
 
 type Action = (data: JsonObject, context: ActionContext) => Promise<JsonObject | null> | JsonObject | null;
 

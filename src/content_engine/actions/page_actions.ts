@@ -7,7 +7,7 @@ import { callBrowser, faultOf } from "../browser/driven_browser.ts";
 import { showPageDialog } from "../browser/page_dialog.tsx";
 import { stripPageHtml } from "../browser/strip_page_html.ts";
 import { readWebPageMap } from "../browser/web_page_map.ts";
-import type { ActionContext } from "./engine_actions.ts";
+import type { ActionContext } from "./action_context.ts";
 
 const defaultMs = 30_000;
 let wasToldOfMissingBrowser = false;

@@ -1,20 +1,19 @@
 import { channelNames, PlatformError, platform } from "../../platform/index.ts";
 import type { BrowserCalls, BrowserFault, ViewEvent } from "../../shared/browser_service.ts";
+import type { Caller } from "../../shared/channels/index.ts";
 
 /** Asks the browser that the host drives. */
-export function callBrowser<K extends keyof BrowserCalls>(
-  method: K,
-  args: BrowserCalls[K]["args"],
-): Promise<BrowserCalls[K]["result"]> {
-  return platform().channel(channelNames.browser).invoke(method, args) as Promise<BrowserCalls[K]["result"]>;
-}
+export const callBrowser: Caller<BrowserCalls> = (method, ...args) =>
+  platform()
+    .channel(channelNames.browser)
+    .invoke(method, ...args);
 
 export function listenToView(view: string, hear: (event: ViewEvent) => void): () => void {
   return platform()
     .events(channelNames.browser)
     .listen({
       data(event) {
-        if ((event as ViewEvent).view === view) hear(event as ViewEvent);
+        if (event.view === view) hear(event);
       },
     });
 }

@@ -3,8 +3,9 @@ import type { ComponentChildren } from "preact";
 import { useEffect, useRef, useState } from "preact/hooks";
 import { find } from "../../services/registry.ts";
 import type { ViewEvent, ViewInput, ViewSize, WebPageRequest } from "../../shared/browser_service.ts";
-import { displayScale, TvPointerOverlay } from "../../ui_kit/index.ts";
+import { displayScale } from "../../ui_kit/index.ts";
 import { callBrowser, faultOf, listenToView } from "./driven_browser.ts";
+import { TvPointerOverlay } from "./tv_pointer_overlay.tsx";
 import { clickInputs, keyInput, mouseInput, touchInput, wheelInput } from "./view_input.ts";
 import "./streamed_page.css";
 

@@ -1,6 +1,6 @@
 import { useEffect } from "preact/hooks";
-import { usePage } from "../../app/root/page_stack.tsx";
-import { backPriority } from "../../navigation/index.ts";
+import { backPriority } from "../../navigation/navigator.ts";
+import { usePage } from "../../navigation/page_stack.tsx";
 import { platform } from "../../platform/index.ts";
 import { find } from "../../services/registry.ts";
 import type { BrowserFault } from "../../shared/browser_service.ts";
@@ -98,7 +98,9 @@ function FailedPage({ tab, code }: { readonly tab: WebViewTab; readonly code: Br
   );
 }
 
+/** Not on a TV, where other tabs are out of the remote's reach. */
 function OwnTabButton({ tab }: { readonly tab: WebViewTab }) {
+  if (find("appStateController").isTv) return null;
   return (
     <PillButton
       look="plain"

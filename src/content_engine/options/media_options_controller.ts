@@ -1,14 +1,16 @@
 import { effect, type ReadonlySignal, signal } from "@preact/signals";
-import { type InfoMedia, sourceCacheExpiry, sourceDisplayLabel } from "../../details/index.ts";
 import { find } from "../../services/registry.ts";
 import { sameTitle } from "../../shared/items/index.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import { pick, showToast } from "../../ui_kit/index.ts";
 import { GeneratorChannel } from "./generator_channel.ts";
+import type { InfoMedia } from "./info_media.ts";
+import { sourceDisplayLabel } from "./option_facts.ts";
 import { resolveOption } from "./option_resolver.ts";
 import { OptionsRequest } from "./options_request.ts";
 import { resolutionCache } from "./resolution_cache.ts";
+import { sourceCacheExpiry } from "./source_cache_policy.ts";
 
 declare module "../../services/registry.ts" {
   interface Services {
@@ -47,8 +49,6 @@ export class MediaOptionsController {
   /** Takes each option that can be played; `autoAdvance` when the next one may follow by itself. */
   onPlayOption: PlayCallbacks["onPlayOption"] | null = null;
   onNoMoreOptions: PlayCallbacks["onNoMoreOptions"] | null = null;
-  /** Made by whoever plays, for each attempt: 0 when it has started, 123 when it failed. */
-  attemptCompleter: PromiseWithResolvers<number | null> | null = null;
 
   item: ItemBox | null = null;
   seriesItem: ItemBox | null = null;
@@ -60,7 +60,6 @@ export class MediaOptionsController {
   /** Nothing plays yet. */
   readonly loading = signal(true);
   recordHistory = true;
-  ended = false;
   /** No messages of its own. */
   silent = false;
 
@@ -87,7 +86,6 @@ export class MediaOptionsController {
     this.item = item;
     this.onPlayOption = onPlayOption ?? null;
     this.onNoMoreOptions = onNoMoreOptions ?? null;
-    this.ended = false;
     this.busy = false;
     this.#options.value = [];
     this.#dropRequest();
@@ -183,12 +181,10 @@ export class MediaOptionsController {
   async loadPlayOption(option: InfoMedia, autoAdvance: boolean): Promise<void> {
     this.#dropResolution();
     this.recordHistory = true;
-    this.ended = false;
     const index = this.#options.value.indexOf(option);
     if (index >= 0) this.selectedIndex = index;
     this.#resolving.value = true;
     this.#currentOption.value = option;
-    this.attemptCompleter = null;
     log(`Loading media: ${sourceDisplayLabel(option, this.selectedIndex)}`);
 
     const resolution = new AbortController();
@@ -223,7 +219,9 @@ export class MediaOptionsController {
   reportNoMoreOptions(): void {
     if (this.started) return;
     this.loading.value = true;
-    if (!this.silent && !this.#isCast) showToast("😞 No se encontro ningun medio!!");
+    if (!this.silent && !this.#isCast) {
+      showToast(`😞 ${pick("No se encontro ningun medio!!", "No media was found!!")}`);
+    }
     this.onNoMoreOptions?.();
   }
 

@@ -1,8 +1,9 @@
-import { type InfoMedia, infoMediaFromJson, infoMediaToJson } from "../../details/index.ts";
 import { itemBoxToJson } from "../../shared/items/index.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import { requestEngineData } from "../requests/engine_request.ts";
+import type { InfoMedia } from "./info_media.ts";
+import { infoMediaFromJson, infoMediaToJson } from "./info_media_json.ts";
 import { resolutionCache } from "./resolution_cache.ts";
 
 const maxRounds = 6;

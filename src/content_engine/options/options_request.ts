@@ -1,9 +1,9 @@
 import { signal } from "@preact/signals";
-import type { InfoMedia } from "../../details/index.ts";
 import { itemBoxToJson } from "../../shared/items/index.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import { requestEngineData } from "../requests/engine_request.ts";
 import type { GeneratorChannel } from "./generator_channel.ts";
+import type { InfoMedia } from "./info_media.ts";
 import { readOptions } from "./option_resolver.ts";
 
 const limitMs = 30_000;

@@ -1,4 +1,4 @@
-import type { InfoMedia } from "../../details/options/info_media.ts";
+import type { InfoMedia } from "./info_media.ts";
 
 const maxEntries = 64;
 const lifetimeMs = 45_000;

@@ -1,6 +1,6 @@
-import { type AppUpdateDecision, decideAppUpdate } from "../../app/update/update_decision.ts";
 import { platform } from "../../platform/index.ts";
 import { find } from "../../services/registry.ts";
+import type { AppUpdateDecision } from "../../shared/app_update.ts";
 import type { CatalogueSite } from "../../shared/items/index.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { requestEngineDataWithin } from "../requests/engine_request.ts";
@@ -29,18 +29,24 @@ interface StartedEngine {
   readonly sites: readonly CatalogueSite[];
 }
 
+/** What the start needs of the application around it. */
+export interface StartupSurroundings {
+  /** The route that ends the start. */
+  openStartRoute(route: string): void;
+  decideAppUpdate(): Promise<AppUpdateDecision>;
+}
+
 /** Brings the content engine up, and leads from the splash page to the first screen. */
 export class ContentEngineStartup {
-  /** The route that ends the start. */
-  readonly #openStartRoute: (route: string) => void;
+  readonly #application: StartupSurroundings;
   #updateDecision: AppUpdateDecision = { kind: "none", versionCode: 0 };
   #stopFollowing: (() => void) | null = null;
   #wake: (() => void) | null = null;
   #wakeAsked = false;
   #reload: Promise<boolean> | null = null;
 
-  constructor(openStartRoute: (route: string) => void) {
-    this.#openStartRoute = openStartRoute;
+  constructor(application: StartupSurroundings) {
+    this.#application = application;
   }
 
   /** Of the last check. */
@@ -55,12 +61,12 @@ export class ContentEngineStartup {
     await this.#publish(engine);
     this.#followLanguage();
     updateLoadingStatus({ progress: 85 });
-    this.#updateDecision = await decideAppUpdate();
+    this.#updateDecision = await this.#application.decideAppUpdate();
     await find("adsManager")
       .configureAds(engine.configuration.adIdManager)
       .catch((error) => log(`Ads were not configured: ${errorText(error)}`));
     updateLoadingStatus({ progress: 100 });
-    this.#openStartRoute(engine.configuration.startRoute);
+    this.#application.openStartRoute(engine.configuration.startRoute);
   }
 
   /** Ends a wait for the next try at once. */

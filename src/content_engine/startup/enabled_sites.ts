@@ -1,4 +1,4 @@
-import type { AppStateController } from "../../app/state/app_state_controller.ts";
+import type { AppStateController } from "../../app_state/app_state_controller.ts";
 import { type CatalogueSite, catalogueSiteFromJson } from "../../shared/items/index.ts";
 import { entriesOf, isJsonObject } from "../../shared/json/ordered_json.ts";
 import { errorText, log } from "../../shared/log.ts";

@@ -1,11 +1,11 @@
 import type { CastSessionController } from "../../cast_flow/cast_session_controller.ts";
-import { rememberPageInFront } from "../../navigation/index.ts";
+import type { InfoMedia } from "../../content_engine/options/info_media.ts";
+import { rememberPageInFront } from "../../navigation/page_of_origin.ts";
 import { find } from "../../services/registry.ts";
 import { errorText } from "../../shared/log.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
-import { resolveTorrentMetadata, type TorrentFile } from "../../torrents/resolve_torrent_metadata.ts";
+import { resolveTorrentMetadata, type TorrentFile } from "../../torrents/engine/resolve_torrent_metadata.ts";
 import { pick } from "../../ui_kit/index.ts";
-import type { InfoMedia } from "../options/info_media.ts";
 import { showActionMessage } from "./action_message.ts";
 import { primaryLinkOf } from "./option_texts.ts";
 import { showTorrentVideoChooser } from "./torrent_video_chooser.tsx";

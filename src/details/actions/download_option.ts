@@ -1,16 +1,16 @@
-import { downloadSource } from "../../content_engine/index.ts";
+import type { InfoMedia } from "../../content_engine/options/info_media.ts";
 import {
   type MediaDownloadPreparationStage,
   openTorrentInDownloads,
   startMediaDownload,
-} from "../../downloads/start_download.ts";
-import { rememberPageInFront } from "../../navigation/index.ts";
+} from "../../downloads/engine/start_download.ts";
+import { rememberPageInFront } from "../../navigation/page_of_origin.ts";
+import { downloadSource } from "../../player_screen/choosing/open_player.ts";
 import { find, findOrNull } from "../../services/registry.ts";
 import { errorText } from "../../shared/log.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import { webAddress } from "../../shared/web_address.ts";
 import { pick } from "../../ui_kit/index.ts";
-import type { InfoMedia } from "../options/info_media.ts";
 import { showActionMessage } from "./action_message.ts";
 import { downloadTitleFor, primaryLinkOf } from "./option_texts.ts";
 

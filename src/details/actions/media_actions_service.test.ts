@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type RunningServices, startServices } from "../../app/testing/running_services.ts";
+import { emptyInfoMedia, type InfoMedia } from "../../content_engine/options/info_media.ts";
 import { ScriptedEngine } from "../../content_engine/testing/scripted_engine.ts";
 import { find } from "../../services/registry.ts";
 import { ItemBox } from "../../shared/messages/index.ts";
 import { overlays } from "../../ui_kit/index.ts";
-import { emptyInfoMedia, type InfoMedia } from "../options/info_media.ts";
-import { downloadTitleFor, formatFileSize, isTorrentOption } from "./option_texts.ts";
+import { downloadTitleFor, isTorrentOption } from "./option_texts.ts";
 
 const episode = ItemBox.make({
   id: "series-1-1x2",
@@ -74,5 +74,4 @@ test("Torrents are known by their type, extension or link; titles and sizes are 
     const named = downloadTitleFor({ ...emptyInfoMedia, title: title! }, { ...episode, title: itemTitle! });
     expect(named).toBe(expected);
   }
-  expect([0, 1023, 1536, 3 * 1024 ** 5].map(formatFileSize)).toEqual(["0 B", "1023 B", "1.50 KiB", "3072.00 TiB"]);
 });

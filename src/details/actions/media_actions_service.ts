@@ -1,9 +1,10 @@
-import { openItemRoute, openPlayOptions } from "../../content_engine/index.ts";
-import { rememberPageInFront } from "../../navigation/index.ts";
+import type { InfoMedia } from "../../content_engine/options/info_media.ts";
+import { rememberPageInFront } from "../../navigation/page_of_origin.ts";
+import { openPlayOptions } from "../../player_screen/choosing/open_play_options.tsx";
+import { openItemRoute } from "../../player_screen/choosing/open_player.ts";
 import { find, findOrNull } from "../../services/registry.ts";
 import { seriesItemFromDetailsUrl } from "../../shared/items/index.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
-import type { InfoMedia } from "../options/info_media.ts";
 import { castTorrentOption } from "./cast_torrent_option.ts";
 import { downloadOption, downloadTorrentOption } from "./download_option.ts";
 import { isTorrentOption } from "./option_texts.ts";

@@ -1,6 +1,6 @@
-import { isTorrentUri } from "../../player/index.ts";
+import type { InfoMedia } from "../../content_engine/options/info_media.ts";
+import { isTorrentUri } from "../../player/sources/source_kinds.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
-import type { InfoMedia } from "../options/info_media.ts";
 
 export function primaryLinkOf({ url, urlOpt }: InfoMedia): string {
   return url?.trim() || urlOpt.trim();
@@ -20,14 +20,4 @@ const placeholders = new Set(["", "sin identidad", "sin título", "sin titulo", 
 export function downloadTitleFor(option: InfoMedia, item: ItemBox): string {
   const titles = [option.title.trim(), item.title.trim()];
   return titles.find((title) => !placeholders.has(title.toLowerCase())) ?? (titles.find(Boolean) || "Video");
-}
-
-const units = ["B", "KiB", "MiB", "GiB", "TiB"];
-
-export function formatFileSize(bytes: number): string {
-  if (bytes < 1) return "0 B";
-  let size = bytes;
-  let unit = 0;
-  for (; size >= 1024 && unit < 4; unit++) size /= 1024;
-  return `${size.toFixed(unit === 0 ? 0 : 2)} ${units[unit]}`;
 }

@@ -1,6 +1,6 @@
-import type { TorrentFile, TorrentMetadata } from "../../torrents/resolve_torrent_metadata.ts";
-import { MovieIcon, pick, showBottomSheet } from "../../ui_kit/index.ts";
-import { formatFileSize } from "./option_texts.ts";
+import { TorrentFileRows } from "../../player_screen/views/torrent_files/torrent_file_rows.tsx";
+import type { TorrentFile, TorrentMetadata } from "../../torrents/engine/resolve_torrent_metadata.ts";
+import { pick, showBottomSheet } from "../../ui_kit/index.ts";
 import { ActionSheetHeader } from "./source_action_sheet.tsx";
 import "./action_sheets.css";
 
@@ -21,31 +21,13 @@ export function showTorrentVideoChooser({ torrent, automatic, bottomInset }: Vid
     content: ({ close }) => (
       <div class="action-sheet">
         <ActionSheetHeader title={title} detail={torrent.name} onClose={() => close()} />
-        <div class="action-sheet__files">
-          {torrent.videoFiles.map((file) => (
-            <button
-              key={file.index}
-              type="button"
-              class="action-sheet__file"
-              data-autofocus={file === automatic || undefined}
-              onClick={() => close(file)}
-            >
-              <MovieIcon size={22} aria-hidden="true" />
-              <span class="action-sheet__titles">
-                <span class="action-sheet__file-name">{file.name}</span>
-                <span class="action-sheet__detail">{factsOf(file, file === automatic)}</span>
-              </span>
-            </button>
-          ))}
-        </div>
+        <TorrentFileRows
+          files={torrent.videoFiles}
+          playingIndex={null}
+          automaticIndex={automatic.index}
+          onPick={(index) => close(torrent.videoFiles.find((file) => file.index === index))}
+        />
       </div>
     ),
   }).result;
-}
-
-function factsOf({ name, length }: TorrentFile, isAutomatic: boolean): string {
-  const extension = name.includes(".") ? name.slice(name.lastIndexOf(".") + 1).toUpperCase() : "";
-  return [formatFileSize(length), extension, isAutomatic ? pick("automático", "automatic") : ""]
-    .filter(Boolean)
-    .join(" · ");
 }

@@ -1,5 +1,5 @@
+import { bindRoute } from "../../navigation/route_binding.tsx";
 import type { Item } from "../../shared/messages/index.ts";
-import { bindRoute } from "../route_binding.tsx";
 import { CollectionController } from "./collection_controller.ts";
 
 /** The route's argument is the title whose collection is shown. */

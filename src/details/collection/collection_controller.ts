@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
-import { requestEngineData } from "../../content_engine/index.ts";
+import { requestEngineData } from "../../content_engine/requests/engine_request.ts";
 import { readableItems } from "../../shared/items/index.ts";
 import type { Item, ItemBox } from "../../shared/messages/index.ts";
 

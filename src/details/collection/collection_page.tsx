@@ -1,5 +1,13 @@
-import { CollectionIcon, EmptyState, MediaGrid, PageAppBar, PageScaffold, ProgressRing } from "../../ui_kit/index.ts";
-import type { BoundProps } from "../route_binding.tsx";
+import type { BoundProps } from "../../navigation/route_binding.tsx";
+import {
+  CollectionIcon,
+  EmptyState,
+  MediaGrid,
+  PageAppBar,
+  PageScaffold,
+  ProgressRing,
+  pick,
+} from "../../ui_kit/index.ts";
 import type { CollectionController } from "./collection_controller.ts";
 import "./collection_page.css";
 
@@ -14,7 +22,7 @@ export function CollectionPage({ controller }: BoundProps<CollectionController>)
       ) : items.value.length > 0 ? (
         <MediaGrid items={items} />
       ) : (
-        <EmptyState icon={CollectionIcon} title="Not found" />
+        <EmptyState icon={CollectionIcon} title={pick("Ningún título encontrado", "Not found")} />
       )}
     </PageScaffold>
   );

@@ -1,6 +1,6 @@
+import { bindRoute } from "../../navigation/route_binding.tsx";
 import { jsonObjectOrNone } from "../../shared/json/loose_json.ts";
 import type { Cast, Item } from "../../shared/messages/index.ts";
-import { bindRoute } from "../route_binding.tsx";
 import { PersonDetailsController } from "./person_details_controller.ts";
 
 /** The route's arguments: "item", the title, and "cast", the credit that was chosen. */

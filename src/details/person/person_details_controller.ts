@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
-import { titleDataAccess } from "../../content_engine/index.ts";
+import { titleDataAccess } from "../../content_engine/startup/engine_configuration.ts";
 import { askCore } from "../../core_bridge/index.ts";
 import { find } from "../../services/registry.ts";
 import { tmdbImageUrl } from "../../shared/items/index.ts";

@@ -1,3 +1,4 @@
+import type { BoundProps } from "../../navigation/route_binding.tsx";
 import { find } from "../../services/registry.ts";
 import {
   AppImage,
@@ -14,7 +15,6 @@ import {
   posterCardHeight,
   px,
 } from "../../ui_kit/index.ts";
-import type { BoundProps } from "../route_binding.tsx";
 import { useSectionController } from "../sections/use_section_controller.ts";
 import { DetailsBackdrop } from "../title_page/details_backdrop.tsx";
 import { wideUrl } from "../title_page/title_pictures.ts";
@@ -52,7 +52,7 @@ const headerHeight = { expanded: 340, collapsed: 56 };
 function PersonPhoneLayout({ controller }: PersonProps) {
   const { item, cast } = controller;
   const scroll = useSectionController(() => new NestedScrollController());
-  const picture = item.backdropPath ?? item.posterPath;
+  const picture = item.backdropPath || item.posterPath;
   return (
     <main class="person-page">
       <NestedScroll

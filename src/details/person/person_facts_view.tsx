@@ -1,5 +1,5 @@
+import type { BoundProps } from "../../navigation/route_binding.tsx";
 import { ProgressLine, pick, ReadMoreText } from "../../ui_kit/index.ts";
-import type { BoundProps } from "../route_binding.tsx";
 import type { PersonDetailsController } from "./person_details_controller.ts";
 import { type PersonFact, personFacts } from "./person_facts.ts";
 import "./person_facts_view.css";

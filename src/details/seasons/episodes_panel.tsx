@@ -1,5 +1,13 @@
-import { EmptyState, MediaGrid, ProgressRing, RetryButton, SearchIcon, TvSeriesIcon } from "../../ui_kit/index.ts";
-import { noEpisodesText, nothingFoundText } from "./season_texts.ts";
+import {
+  EmptyState,
+  MediaGrid,
+  noEpisodesText,
+  ProgressRing,
+  RetryButton,
+  SearchIcon,
+  TvSeriesIcon,
+} from "../../ui_kit/index.ts";
+import { nothingFoundText } from "./season_texts.ts";
 import type { SeasonsProps } from "./seasons_header.tsx";
 
 /** The episodes of the chosen season. */

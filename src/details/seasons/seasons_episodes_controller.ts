@@ -1,12 +1,12 @@
 import { computed, effect, type ReadonlySignal, type Signal, signal } from "@preact/signals";
-import type { ItemBoxPage } from "../../app/state/app_state_controller.ts";
+import type { ItemBoxPage } from "../../app_state/app_state_controller.ts";
 import { find } from "../../services/registry.ts";
 import { episodeProviders } from "../../shared/items/index.ts";
 import { log } from "../../shared/log.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
+import { episodeMatchesQuery, findRangeForQuery, parseEpisodeQuery } from "../../shared/seasons/episode_query.ts";
+import { SeasonRanges, setSeasonRanges } from "../../shared/seasons/season_ranges.ts";
 import { TabController } from "../../ui_kit/index.ts";
-import { episodeMatchesQuery, findRangeForQuery, parseEpisodeQuery } from "./episode_query.ts";
-import { SeasonRanges, setSeasonRanges } from "./season_ranges.ts";
 
 const limitMs = 15_000;
 

@@ -9,9 +9,10 @@ import {
   RefreshIcon,
   SearchIcon,
   SeasonTabBar,
+  seasonName,
   TextField,
 } from "../../ui_kit/index.ts";
-import { searchHint, seasonName } from "./season_texts.ts";
+import { searchHint } from "./season_texts.ts";
 import type { SeasonsEpisodesController } from "./seasons_episodes_controller.ts";
 import "./seasons_header.css";
 
@@ -22,7 +23,11 @@ export interface SeasonsProps {
 /** Search, order and the seasons to choose from. */
 export function SeasonsHeader({ seasons }: SeasonsProps) {
   if (seasons.servers.length === 0) {
-    return <p class="seasons-header seasons-header--none">No se encontraron temporadas en el proveedor.</p>;
+    return (
+      <p class="seasons-header seasons-header--none">
+        {pick("No se encontraron temporadas en el proveedor.", "No seasons were found at the provider.")}
+      </p>
+    );
   }
   return (
     <div class="seasons-header">

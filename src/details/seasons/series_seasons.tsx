@@ -17,9 +17,8 @@ export function SeriesSeasons({ details }: TitleDetailsProps) {
   const [label, query, isAscending] = [seasons.selectedLabel.value, seasons.query.value, seasons.ascending.value];
   useEffect(() => {
     // Another list begins with its first episode. What lies above the seasons stays out of view.
-    const [header, start] = [section.current!.firstElementChild!, section.current!].map(topOf);
-    const hidden = header! - start!;
-    if (hidden > 0.5) details.scroll.animateInnerTo(details.scroll.innerOffset - hidden, 250);
+    const start = details.scroll.innerOffsetOf(section.current!);
+    if (details.scroll.innerOffset > start + 0.5) details.scroll.animateInnerTo(start, 250);
   }, [details, label, query, isAscending]);
   return (
     <section ref={section} class="series-seasons">
@@ -28,5 +27,3 @@ export function SeriesSeasons({ details }: TitleDetailsProps) {
     </section>
   );
 }
-
-const topOf = (element: Element) => element.getBoundingClientRect().top;

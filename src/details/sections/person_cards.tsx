@@ -1,6 +1,6 @@
 import { tmdbImageUrl } from "../../shared/items/index.ts";
 import type { Item } from "../../shared/messages/index.ts";
-import { AppImage, CastSkeletonRow, PersonIcon, RoundedCard } from "../../ui_kit/index.ts";
+import { AppImage, CastSkeletonRow, PersonIcon, pick, RoundedCard } from "../../ui_kit/index.ts";
 import { openPersonDetails } from "../person/open_person_details.ts";
 import { CardStrip } from "./card_strip.tsx";
 import { ActorCreditsController, CrewCreditsController } from "./credits_controllers.ts";
@@ -53,7 +53,7 @@ export function FeaturedTeamSection({ item }: CreditsProps) {
   const crew = team.value?.crew ?? [];
   if (crew.length === 0) return null;
   return (
-    <CardStrip title="Featured team" viewKey="team">
+    <CardStrip title={pick("Equipo destacado", "Featured team")} viewKey="team">
       {crew.map((member, index) => (
         <RoundedCard
           key={`${member.id} ${index}`}

@@ -12,7 +12,7 @@ export class ReleaseDatesController {
 
   /** By the kind of a release; in the language of the moment when the section was opened. */
   readonly releaseKindLabels: ReadonlyMap<number, string> = new Map([
-    [1, "Premiere"],
+    [1, pick("Preestreno", "Premiere")],
     [2, pick("Estreno limitado", "Theatrical (limited)")],
     [3, pick("Estreno en cines", "Theatrical")],
     [4, pick("Formato digital", "Digital")],

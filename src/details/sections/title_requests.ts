@@ -1,4 +1,4 @@
-import { titleDataAccess } from "../../content_engine/index.ts";
+import { titleDataAccess } from "../../content_engine/startup/engine_configuration.ts";
 import { askCore } from "../../core_bridge/index.ts";
 import { find } from "../../services/registry.ts";
 import type { Item, Rating, ReleaseDateElement, ReviewSite, Team, Trailer } from "../../shared/messages/index.ts";

@@ -1,5 +1,5 @@
 import type { Item } from "../../shared/messages/index.ts";
-import { AppImage, PlayIcon, ProgressRing, RoundedCard } from "../../ui_kit/index.ts";
+import { AppImage, PlayIcon, ProgressRing, pick, RoundedCard } from "../../ui_kit/index.ts";
 import { CardStrip } from "./card_strip.tsx";
 import { trailerPictureUrl } from "./outside_addresses.ts";
 import { TrailersController } from "./trailers_controller.ts";
@@ -11,7 +11,7 @@ export function TrailersSection({ item }: { readonly item: Item }) {
   const results = trailers.trailer.value?.results ?? [];
   if (results.length === 0) return null;
   return (
-    <CardStrip title="Trailers" viewKey="trailers">
+    <CardStrip title={pick("Tráilers", "Trailers")} viewKey="trailers">
       {results.map(({ key, name }, index) => (
         <RoundedCard
           key={index}

@@ -1,5 +1,5 @@
+import { bindRoute } from "../../navigation/route_binding.tsx";
 import type { ItemBox } from "../../shared/messages/index.ts";
-import { bindRoute } from "../route_binding.tsx";
 import { TitleDetailsController } from "./title_details_controller.ts";
 
 /** What the parts of a title's page are given. */

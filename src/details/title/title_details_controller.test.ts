@@ -5,6 +5,7 @@ import { ScriptedEngine } from "../../content_engine/testing/scripted_engine.ts"
 import { find } from "../../services/registry.ts";
 import { itemBoxToJson } from "../../shared/items/index.ts";
 import { ItemBox } from "../../shared/messages/index.ts";
+import { SeasonRanges } from "../../shared/seasons/season_ranges.ts";
 import { overlays } from "../../ui_kit/index.ts";
 import { TitleDetailsController } from "./title_details_controller.ts";
 
@@ -94,6 +95,15 @@ test("Leaving the page changes nothing later", async () => {
   expect([details.currentItem.value, details.sourcesReady.value]).toEqual([film, false]);
   expect(find("appStateController").currentTitle).toBeNull();
   expect(overlays.shown.value).toHaveLength(0);
+});
+
+test("A page that is opened behind another leaves that one's seasons alone", () => {
+  const state = find("appStateController");
+  const servers = [new SeasonRanges()];
+  state.titleServers = servers;
+  const hidden = new TitleDetailsController({ item: film, isFront: signal(false) });
+  expect(state.titleServers).toBe(servers);
+  hidden.dispose();
 });
 
 test("The application's current title is that of the page in front, also on the way back", () => {

@@ -1,5 +1,5 @@
 import { computed, effect, type ReadonlySignal, signal } from "@preact/signals";
-import type { ItemBoxPage } from "../../app/state/app_state_controller.ts";
+import type { ItemBoxPage } from "../../app_state/app_state_controller.ts";
 import { find, findOrNull } from "../../services/registry.ts";
 import { isTorrentSite, itemFromItemBox, providerSetTest } from "../../shared/items/index.ts";
 import { errorText, log } from "../../shared/log.ts";
@@ -45,10 +45,12 @@ export class TitleDetailsController {
 
     log(`itemArg--> ${item.title}`);
     // After a reload this page may come back below the player, which has a title of its own
-    if (isFront.peek()) find("mediaOptionsController").setNowPlaying(item);
-    // Those of the page below are no answer for this title; they come back with their page.
-    this.#appState.titleServers = [];
-    this.#appState.selectedServer = 0;
+    if (isFront.peek()) {
+      find("mediaOptionsController").setNowPlaying(item);
+      // Those of the page below are no answer for this title; they come back with their page.
+      this.#appState.titleServers = [];
+      this.#appState.selectedServer = 0;
+    }
     this.#stopPublishing = effect(() => {
       if (isFront.value) this.#appState.currentTitle = this.#page.value;
     });

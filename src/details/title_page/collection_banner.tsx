@@ -1,17 +1,16 @@
 import type { Item } from "../../shared/messages/index.ts";
-import { AppImage, RoundedCard } from "../../ui_kit/index.ts";
+import { AppImage, pick, RoundedCard } from "../../ui_kit/index.ts";
+import { viewCollectionText } from "./info_texts.ts";
 import { wideUrl } from "./title_pictures.ts";
 import "./collection_banner.css";
 
 interface CollectionBannerProps {
   readonly item: Item;
-  /** Stands before the collection's name. */
-  readonly introduction: string;
   readonly onTap: () => void;
 }
 
 /** Leads to the other titles of a collection; nothing for one without a picture. */
-export function CollectionBanner({ item, introduction, onTap }: CollectionBannerProps) {
+export function CollectionBanner({ item, onTap }: CollectionBannerProps) {
   const collection = item.belongsToCollection;
   if (!collection?.backdropPath) return null;
   return (
@@ -20,9 +19,9 @@ export function CollectionBanner({ item, introduction, onTap }: CollectionBanner
         <AppImage class="collection-banner__picture" src={wideUrl(collection.backdropPath)}>
           <span class="collection-banner__text">
             <span class="collection-banner__name">
-              {introduction} {collection.name}
+              {pick("Parte de", "Part of")} {collection.name}
             </span>
-            <span class="collection-banner__pill">View collection</span>
+            <span class="collection-banner__pill">{viewCollectionText()}</span>
           </span>
         </AppImage>
       </RoundedCard>

@@ -1,10 +1,5 @@
-import { AppImage } from "../../ui_kit/index.ts";
+import { AppImage, type PictureAddress } from "../../ui_kit/index.ts";
 import "./details_backdrop.css";
-
-export interface PictureAddress {
-  readonly src: string | null;
-  readonly headers?: ReadonlyMap<string, string> | null;
-}
 
 interface DetailsBackdropProps {
   readonly wide: PictureAddress;

@@ -1,5 +1,5 @@
 import type { ComponentChildren } from "preact";
-import { engineConfiguration } from "../../content_engine/index.ts";
+import { engineConfiguration } from "../../content_engine/startup/engine_configuration.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import { DetailsMetaLine } from "./details_meta_line.tsx";
 import { DetailsPrimaryAction } from "./details_primary_action.tsx";

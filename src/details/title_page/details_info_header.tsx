@@ -1,9 +1,9 @@
 import { genreRouteArgs, openGenre } from "../../catalogue/genres/genre_arguments.ts";
+import { ItemOptionsSheet } from "../../catalogue/item_options/item_options_sheet.tsx";
 import { itemGenres } from "../../shared/items/index.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import {
   BookmarkIcon,
-  ItemOptionsSheet,
   MediaInfoRow,
   MoreIcon,
   PillButton,
@@ -88,7 +88,7 @@ function showOptions(details: TitleDetailsController): void {
           sheet.close();
           void details.downloadFromDetails();
         }}
-        isFavorite={details.isFavorite}
+        favorite={{ isOn: details.isFavorite, toggle: () => void details.toggleFavorite() }}
         close={() => sheet.close()}
       />
     ),

@@ -1,5 +1,7 @@
-import { engineConfiguration } from "../../content_engine/index.ts";
-import { BannerAdSlot, ProgressRing, pick } from "../../ui_kit/index.ts";
+import { BannerAdSlot } from "../../ads/banner_ad_slot.tsx";
+import { engineConfiguration } from "../../content_engine/startup/engine_configuration.ts";
+import { ProgressRing } from "../../ui_kit/index.ts";
+import { EpisodesBelow } from "../seasons/episodes_below.tsx";
 import { SeriesSeasons } from "../seasons/series_seasons.tsx";
 import { ActorCreditsRow } from "../sections/person_cards.tsx";
 import type { TitleDetailsProps } from "../title/title_details_binding.ts";
@@ -11,7 +13,8 @@ import "./details_tab.css";
 /** What a title is about, who plays in it, and for a series its episodes. */
 export function DetailsTab({ details }: TitleDetailsProps) {
   const item = details.tmdbDetails.value;
-  const hasSeasons = details.hasSeasons.value;
+  const isReady = details.sourcesReady.value;
+  const hasEpisodes = engineConfiguration.value?.remoteConfig.enabledApp;
   return (
     <div class="details-tab">
       <SmoothHeight>
@@ -19,21 +22,20 @@ export function DetailsTab({ details }: TitleDetailsProps) {
           <DetailsInfoHeader details={details} />
           {details.hasTmdbId.value && <ActorCreditsRow key={`cast-${item.type}-${item.id}`} item={item} />}
           {!details.isTorrentContext.value && (
-            <CollectionBanner
-              item={item}
-              introduction={pick("Parte de", "Part of")}
-              onTap={() => details.openCollection(item)}
-            />
+            <CollectionBanner item={item} onTap={() => details.openCollection(item)} />
           )}
         </div>
       </SmoothHeight>
-      {hasSeasons && !details.sourcesReady.value && (
-        <div class="details-tab__waiting">
-          <ProgressRing />
-        </div>
-      )}
-      {hasSeasons && details.sourcesReady.value && engineConfiguration.value?.remoteConfig.enabledApp && (
-        <SeriesSeasons details={details} />
+      {details.hasSeasons.value && (!isReady || hasEpisodes) && (
+        <EpisodesBelow details={details}>
+          {isReady ? (
+            <SeriesSeasons details={details} />
+          ) : (
+            <div class="details-tab__waiting">
+              <ProgressRing />
+            </div>
+          )}
+        </EpisodesBelow>
       )}
       <BannerAdSlot placement="details" />
     </div>

@@ -14,9 +14,9 @@ import {
   episodeText,
   formatMoneyShort,
   formatRuntime,
+  informationHeading,
   languageDisplayName,
   longDate,
-  titleCaseWords,
 } from "./info_texts.ts";
 import "./info_tab.css";
 
@@ -34,7 +34,7 @@ export function InfoTab({ item, onCollection }: InfoTabProps) {
       {item.tagline && <p class="info-tab__tagline">{item.tagline}</p>}
       {item.overview && <ReadMoreText text={item.overview} />}
       {item.genres && item.genres.length > 0 && (
-        <CardStrip title="Genres" viewKey="genres">
+        <CardStrip title={pick("Géneros", "Genres")} viewKey="genres">
           {item.genres.map(({ id, name }) => (
             <GenreChip
               key={id}
@@ -46,13 +46,11 @@ export function InfoTab({ item, onCollection }: InfoTabProps) {
       )}
       <FeaturedTeamSection item={item} />
       <section>
-        <h2 class="section-title">
-          {titleCaseWords(type)} {pick("información", "information")}
-        </h2>
+        <h2 class="section-title">{informationHeading(type)}</h2>
         {type === "movie" && <ReleaseDatesSection item={item} />}
         <Facts item={item} />
       </section>
-      {!(site && isTorrentSite(site)) && <CollectionBanner item={item} introduction="Part of" onTap={onCollection} />}
+      {!(site && isTorrentSite(site)) && <CollectionBanner item={item} onTap={onCollection} />}
       {type === "movie" && <TrailersSection item={item} />}
     </div>
   );
@@ -81,7 +79,7 @@ function Facts({ item }: { readonly item: Item }) {
             label={pick("Último episodio emitido", "Last episode to air")}
             value={episodeText(item.lastEpisodeToAir)}
           />
-          <InfoRow label="Networks" value={networks.length > 0 ? "" : null}>
+          <InfoRow label={pick("Cadenas", "Networks")} value={networks.length > 0 ? "" : null}>
             <span class="info-tab__networks">
               {networks.map(
                 ({ id, name, logoPath }) =>

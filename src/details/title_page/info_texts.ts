@@ -1,9 +1,16 @@
 import { itemExtras } from "../../shared/items/index.ts";
-import type { Episode, ItemBox } from "../../shared/messages/index.ts";
+import type { Episode, ItemBox, MediaType } from "../../shared/messages/index.ts";
 import { formatDate, pick } from "../../ui_kit/index.ts";
 import { isoDate } from "../iso_date.ts";
 
 export const noOverviewText = () => pick("No hay descripción disponible.", "No description is available.");
+
+export const viewCollectionText = () => pick("Ver colección", "View collection");
+
+export function informationHeading(type: MediaType): string {
+  const ofWhat = type === "movie" ? "de la película" : "de la serie";
+  return pick(`Información ${ofWhat}`, `${titleCaseWords(type)} information`);
+}
 
 export function releaseYear(item: ItemBox): string | number | null {
   return item.releaseDate?.split("-")[0] || item.year;
@@ -42,7 +49,7 @@ export function formatMoneyShort(amount: number): string {
   return `${(amount / 1_000_000_000).toFixed(1)} B`;
 }
 
-export function titleCaseWords(text: string): string {
+function titleCaseWords(text: string): string {
   if (!text.trim()) return text;
   return text
     .split(" ")
@@ -59,5 +66,6 @@ export function longDate(text: string | null): string | null {
 export function episodeText(episode: Episode | null): string | null {
   if (!episode) return null;
   const { episodeNumber, seasonNumber, airDate } = episode;
-  return `Episodio:${episodeNumber} x Temporada:${seasonNumber ?? ""} / ${longDate(airDate) ?? ""}`;
+  const [episodeLabel, seasonLabel] = pick(["Episodio", "Temporada"], ["Episode", "Season"]);
+  return `${episodeLabel}:${episodeNumber} x ${seasonLabel}:${seasonNumber ?? ""} / ${longDate(airDate) ?? ""}`;
 }

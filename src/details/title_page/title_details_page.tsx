@@ -1,8 +1,8 @@
 import { useComputed } from "@preact/signals";
+import type { BoundProps } from "../../navigation/route_binding.tsx";
 import { find } from "../../services/registry.ts";
 import {
   AppImage,
-  ArrowUpIcon,
   BackButton,
   MaxWidthBox,
   NestedScroll,
@@ -10,8 +10,8 @@ import {
   pick,
   TabBar,
   TabView,
+  ToTopIcon,
 } from "../../ui_kit/index.ts";
-import type { BoundProps } from "../route_binding.tsx";
 import type { TitleDetailsProps } from "../title/title_details_binding.ts";
 import type { TitleDetailsController } from "../title/title_details_controller.ts";
 import { DetailsBackdrop } from "./details_backdrop.tsx";
@@ -99,7 +99,7 @@ function ToTop({ details }: TitleDetailsProps) {
   return (
     <div class="title-details-page__to-top">
       <PillButton
-        icon={ArrowUpIcon}
+        icon={ToTopIcon}
         name={pick("Subir", "To the top")}
         onTap={() => details.scroll.animateInnerTo(0, 500)}
       />

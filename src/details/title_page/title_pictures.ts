@@ -1,8 +1,6 @@
 import { tmdbImageUrl } from "../../shared/items/index.ts";
 import type { Item, ItemBox } from "../../shared/messages/index.ts";
-import type { PictureAddress } from "./details_backdrop.tsx";
-
-const none: PictureAddress = { src: null };
+import { type PictureAddress, titlePicture } from "../../ui_kit/index.ts";
 
 /** Wide enough for the screen it shows on. */
 export function wideUrl(path: string): string {
@@ -10,13 +8,11 @@ export function wideUrl(path: string): string {
 }
 
 export function backdropOf(details: Item, item: ItemBox): PictureAddress {
-  const path = details.backdropPath ?? item.backdropPath;
-  return path ? { src: wideUrl(path) } : none;
+  const path = details.backdropPath || item.backdropPath;
+  return { src: path && wideUrl(path) };
 }
 
 /** At the size in which lists show it, so that it is there at once. */
 export function posterOf(details: Item, routeItem: ItemBox, item: ItemBox): PictureAddress {
-  const path = details.posterPath ?? routeItem.posterPath;
-  if (path) return { src: tmdbImageUrl(path, "w220_and_h330_face") };
-  return item.imageUrl ? { src: item.imageUrl, headers: item.headersImg } : none;
+  return titlePicture(item, details.posterPath, routeItem.posterPath);
 }

@@ -1,4 +1,4 @@
-import { usePage } from "../../app/root/page_stack.tsx";
+import { usePage } from "../../navigation/page_stack.tsx";
 import { BackIcon, PillButton, pick } from "../../ui_kit/index.ts";
 import { trailerPlayerUrl } from "../sections/outside_addresses.ts";
 import "./trailer_player_page.css";

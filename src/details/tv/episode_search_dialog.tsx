@@ -3,7 +3,8 @@ import { PillButton, pick, SearchIcon, showDialog, TextField } from "../../ui_ki
 import { searchHint } from "../seasons/season_texts.ts";
 import type { SeasonsEpisodesController } from "../seasons/seasons_episodes_controller.ts";
 
-export async function showEpisodeSearch(seasons: SeasonsEpisodesController): Promise<void> {
+/** Ends when the found episodes are there; false when nothing was searched for. */
+export async function showEpisodeSearch(seasons: SeasonsEpisodesController): Promise<boolean> {
   const text = signal(seasons.query.value);
   const title = pick("Buscar episodio", "Search episode");
   const dialog = showDialog<string>({
@@ -31,5 +32,7 @@ export async function showEpisodeSearch(seasons: SeasonsEpisodesController): Pro
     ),
   });
   const wanted = await dialog.result;
-  if (wanted !== null) await seasons.submitEpisodeQuery(wanted);
+  if (wanted === null) return false;
+  await seasons.submitEpisodeQuery(wanted);
+  return true;
 }

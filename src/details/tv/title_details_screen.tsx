@@ -1,7 +1,7 @@
 import { useRef } from "preact/hooks";
+import type { BoundProps } from "../../navigation/route_binding.tsx";
 import { find } from "../../services/registry.ts";
 import { AppImage, BackIcon, ProgressRing, pick, useKeptScroll } from "../../ui_kit/index.ts";
-import type { BoundProps } from "../route_binding.tsx";
 import type { TitleDetailsProps } from "../title/title_details_binding.ts";
 import type { TitleDetailsController } from "../title/title_details_controller.ts";
 import { backdropOf, posterOf } from "../title_page/title_pictures.ts";
@@ -33,8 +33,17 @@ export function TitleDetailsScreen({ controller: details }: BoundProps<TitleDeta
       </div>
       <TitleCredits details={details} />
       {!hasSeasons && <TvRecommendations details={details} />}
-      {hasSeasons && (details.sourcesReady.value ? <TvSeasons details={details} /> : <ProgressRing />)}
+      {hasSeasons && (details.sourcesReady.value ? <TvSeasons details={details} /> : <AwaitedSeasons />)}
     </main>
+  );
+}
+
+/** Has the focus wait for the episodes. */
+function AwaitedSeasons() {
+  return (
+    <div class="title-details-screen__awaited" data-autofocus>
+      <ProgressRing />
+    </div>
   );
 }
 

@@ -5,7 +5,7 @@ import type { ItemBox } from "../../shared/messages/index.ts";
 import { AppImage, CollectionIcon, FocusTile, HeartIcon, PlayIcon, pick, StarIcon } from "../../ui_kit/index.ts";
 import type { TitleDetailsProps } from "../title/title_details_binding.ts";
 import { DetailsMetaLine } from "../title_page/details_meta_line.tsx";
-import { noOverviewText, originFacts, releaseYear } from "../title_page/info_texts.ts";
+import { noOverviewText, originFacts, releaseYear, viewCollectionText } from "../title_page/info_texts.ts";
 import { MissingPoster } from "../title_page/missing_poster.tsx";
 import { posterOf } from "../title_page/title_pictures.ts";
 import { TvActionButton } from "./tv_action_button.tsx";
@@ -43,7 +43,6 @@ function Poster({ details }: TitleDetailsProps) {
       width={200}
       height={300}
       focusZoom={1.05}
-      focusBorderWidth={3.5}
       viewKey="poster"
       label={pick("Reproducir", "Play")}
       onTap={() => void details.playFromDetails()}
@@ -91,7 +90,7 @@ function Actions({ details }: TitleDetailsProps) {
       {details.tmdbDetails.value.belongsToCollection && (
         <TvActionButton
           icon={CollectionIcon}
-          label={pick("Ver colección", "View collection")}
+          label={viewCollectionText()}
           viewKey="collection"
           onTap={() => details.openCollection()}
         />
@@ -101,7 +100,6 @@ function Actions({ details }: TitleDetailsProps) {
         isOn={isFavorite}
         label={isFavorite ? pick("En favoritos", "In favorites") : pick("Añadir a favoritos", "Add to favorites")}
         viewKey="favorite"
-        autofocus={details.routeItem.type !== "movie"}
         onTap={() => void details.toggleFavorite()}
       />
     </div>

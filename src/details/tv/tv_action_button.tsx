@@ -21,8 +21,6 @@ export function TvActionButton(props: TvActionButtonProps) {
     <FocusTile
       class="tv-action-button"
       width="auto"
-      focusBorderColor="var(--color-primary)"
-      focusBorderWidth={2.2}
       background="var(--color-surface-container-highest)"
       focusNode={props.focusNode}
       autofocus={props.autofocus}

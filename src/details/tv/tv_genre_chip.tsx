@@ -15,7 +15,6 @@ export function TvGenreChip({ label, onTap, viewKey }: TvGenreChipProps) {
       width={width}
       height={44}
       focusZoom={1.04}
-      focusBorderWidth={2.5}
       background="color-mix(in srgb, var(--color-on-surface) 10%, transparent)"
       viewKey={viewKey}
       onTap={onTap}

@@ -5,12 +5,15 @@ import {
   ArrowUpIcon,
   CloseIcon,
   FocusTile,
+  leadFocusInto,
   MediaGrid,
+  noEpisodesText,
   ProgressRing,
   pick,
   SearchIcon,
+  seasonName,
 } from "../../ui_kit/index.ts";
-import { noEpisodesText, nothingFoundText, seasonName } from "../seasons/season_texts.ts";
+import { nothingFoundText } from "../seasons/season_texts.ts";
 import { SeasonsEpisodesController } from "../seasons/seasons_episodes_controller.ts";
 import type { SeasonsProps } from "../seasons/seasons_header.tsx";
 import { useSectionController } from "../sections/use_section_controller.ts";
@@ -27,6 +30,7 @@ export function TvSeasons({ details }: TitleDetailsProps) {
     () => new SeasonsEpisodesController({ page: details.page.value, ascending, isFront: details.isFront }),
   );
   const chips = useRef<HTMLDivElement>(null);
+  const episodes = useRef<HTMLDivElement>(null);
   /** The label whose chip had the focus last. */
   const lastChip = useRef<string | null>(null);
   // The episodes come first; what follows them waits for its turn.
@@ -44,7 +48,11 @@ export function TvSeasons({ details }: TitleDetailsProps) {
   return (
     <>
       <section class="title-details-screen__section tv-seasons" data-scroll-whole>
-        <EpisodesHeader seasons={seasons} />
+        <EpisodesHeader
+          seasons={seasons}
+          title={details.currentItem.value.title}
+          onFound={() => leadFocusInto(episodes.current!)}
+        />
         <h3 class="tv-seasons__ranges-heading">{pick("Temporadas y rangos", "Seasons and ranges")}</h3>
         <div
           ref={chips}
@@ -58,7 +66,7 @@ export function TvSeasons({ details }: TitleDetailsProps) {
           <RangeChips seasons={seasons} />
         </div>
         {/* biome-ignore lint/a11y/noStaticElementInteractions: only hears the keys of the cards inside */}
-        <div class="tv-seasons__episodes" onKeyDown={backToChips}>
+        <div ref={episodes} class="tv-seasons__episodes" data-autofocus onKeyDown={backToChips}>
           <EpisodeRow seasons={seasons} />
         </div>
       </section>
@@ -67,7 +75,12 @@ export function TvSeasons({ details }: TitleDetailsProps) {
   );
 }
 
-function EpisodesHeader({ seasons }: SeasonsProps) {
+interface EpisodesHeaderProps extends SeasonsProps {
+  readonly title: string;
+  readonly onFound: () => void;
+}
+
+function EpisodesHeader({ seasons, title, onFound }: EpisodesHeaderProps) {
   const query = seasons.query.value;
   const isAscending = seasons.ascending.value;
   return (
@@ -77,7 +90,7 @@ function EpisodesHeader({ seasons }: SeasonsProps) {
         icon={SearchIcon}
         label={query ? pick("Cambiar búsqueda", "Change search") : pick("Buscar episodio", "Search episode")}
         viewKey="search"
-        onTap={() => void showEpisodeSearch(seasons)}
+        onTap={() => void showEpisodeSearch(seasons).then((isDone) => isDone && onFound())}
       />
       {query && (
         <TvActionButton
@@ -98,6 +111,8 @@ function EpisodesHeader({ seasons }: SeasonsProps) {
           {pick("Resultado para", "Result for")} “{query}”
         </span>
       )}
+      {/* The page's own head is out of sight while the focus is here. */}
+      <span class="tv-seasons__title">{title}</span>
     </header>
   );
 }
@@ -106,7 +121,8 @@ const chipKey = (label: number) => `season ${label}`;
 
 function RangeChips({ seasons }: SeasonsProps) {
   const labels = seasons.labels.value;
-  if (labels.length === 0) return seasons.loading.value ? <ProgressRing size={32} /> : <p>No hay temporadas</p>;
+  if (labels.length === 0)
+    return seasons.loading.value ? <ProgressRing size={32} /> : <p>{pick("No hay temporadas", "No seasons")}</p>;
   return (
     <>
       {labels.map(({ text, index }) => {
@@ -118,8 +134,6 @@ function RangeChips({ seasons }: SeasonsProps) {
             width={245}
             height={56}
             focusZoom={1.03}
-            focusBorderColor={isSelected ? "var(--color-secondary)" : "var(--color-primary)"}
-            focusBorderWidth={isSelected ? 3 : 2}
             role="tab"
             selected={isSelected}
             viewKey={chipKey(index)}

@@ -1,6 +1,6 @@
 import { channelNames } from "../../shared/channel_names.ts";
-import type { ChannelPeer } from "../../shared/host_protocol/index.ts";
-import type { Device, Licence, PackageInformation } from "../device.ts";
+import type { PagePeer } from "../../shared/channels/index.ts";
+import type { Device, PackageInformation } from "../device.ts";
 import type { Directories } from "../files.ts";
 
 export interface Facts {
@@ -10,11 +10,8 @@ export interface Facts {
 }
 
 /** What stays the same while the application runs, read once at its start. */
-export async function readFacts(peer: ChannelPeer): Promise<Facts> {
-  const facts = (await peer.call(channelNames.application, "facts")) as Omit<Facts, "package"> & {
-    package: Omit<PackageInformation, "licences">;
-  };
-  const licences: PackageInformation["licences"] = async () =>
-    (await peer.call(channelNames.application, "licences")) as readonly Licence[];
-  return { directories: facts.directories, device: facts.device, package: { ...facts.package, licences } };
+export async function readFacts(peer: PagePeer): Promise<Facts> {
+  const facts = await peer.call(channelNames.application, "facts");
+  const licences = () => peer.call(channelNames.application, "licences");
+  return { ...facts, package: { ...facts.package, licences } };
 }

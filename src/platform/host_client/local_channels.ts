@@ -1,48 +1,55 @@
+import type {
+  ApplicationContract,
+  Caller,
+  Handlers,
+  PageContracts,
+  PlatformEvents,
+} from "../../shared/channels/index.ts";
 import {
   type ChannelPeer,
   type MethodHandlers,
   MissingMethodError,
   type StreamListener,
 } from "../../shared/host_protocol/index.ts";
-import type { EventChannel, MethodChannel } from "../platform.ts";
+import type { Platform } from "../platform.ts";
 
 /** Platform code beside the application, such as the player's, as its channel sees it. */
-export interface LocalChannel {
+export interface LocalChannel<Contract> {
   /** Calls the application. */
-  call(method: string, args?: unknown): Promise<unknown>;
+  readonly call: Caller<Contract>;
   remove(): void;
 }
 
 /** Starts to send events to one listener, until the answered function is called. */
-export type LocalEvents = (listener: StreamListener) => () => void;
+export type LocalEvents<Event> = (listener: StreamListener<Event>) => () => void;
 
 export interface LocalChannels {
   /** Answers these methods here; those that are not among them go on to the host. */
-  addPageChannel(name: string, handlers: MethodHandlers): LocalChannel;
+  addPageChannel<N extends keyof PageContracts>(
+    name: N,
+    handlers: Handlers<PageContracts[N]>,
+  ): LocalChannel<ApplicationContract<N>>;
   /** Takes the place of the host's events of this name. */
-  addPageEvents(name: string, events: LocalEvents): () => void;
+  addPageEvents<N extends keyof PlatformEvents>(name: N, events: LocalEvents<PlatformEvents[N]>): () => void;
 }
 
-export interface Channels extends LocalChannels {
-  channel(name: string): MethodChannel;
-  events(name: string): EventChannel;
-}
+export type Channels = LocalChannels & Pick<Platform, "channel" | "events">;
 
 /** The application's channels: platform code beside it answers first, then the host. */
 export function createLocalChannels(peer: ChannelPeer): Channels {
   const local = new Map<string, MethodHandlers[]>();
   const application = new Map<string, MethodHandlers[]>();
-  const localEvents = new Map<string, LocalEvents>();
+  const localEvents = new Map<string, LocalEvents<never>>();
 
   return {
-    addPageChannel(name, handlers) {
+    addPageChannel(name: string, handlers: MethodHandlers) {
       const remove = add(local, name, handlers);
       return {
         remove,
-        async call(method, args = null) {
+        async call<Result>(method: string, args: unknown = null, signal = new AbortController().signal) {
           const handler = find(application, name, method);
           if (!handler) throw new MissingMethodError(name, method);
-          return (await handler(args as never, new AbortController().signal)) ?? null;
+          return ((await handler(args as never, signal)) ?? null) as Result;
         },
       };
     },
@@ -53,11 +60,11 @@ export function createLocalChannels(peer: ChannelPeer): Channels {
       };
     },
     channel: (name) => ({
-      async invoke(method, args = null, signal = new AbortController().signal) {
+      async invoke<Result>(method: string, args: unknown = null, signal = new AbortController().signal) {
         const handler = find(local, name, method);
-        if (!handler) return peer.call(name, method, args, signal);
+        if (!handler) return peer.call<Result>(name, method, args, signal);
         signal.throwIfAborted();
-        return (await handler(args as never, signal)) ?? null;
+        return ((await handler(args as never, signal)) ?? null) as Result;
       },
       handle(handlers) {
         const removeHere = add(application, name, handlers);

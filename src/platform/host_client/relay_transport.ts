@@ -2,11 +2,12 @@ import { ConnectionLostError, PlatformError } from "../../shared/host_protocol/i
 import { decodeRelayedParts, encodeRelayedRequest, httpRelayPath } from "../../shared/http_relay.ts";
 import type { HttpTransport } from "./http_client.ts";
 
-/** Has the host make the requests. `origin` is the host's own, without a slash at the end. */
-export function createRelayTransport(origin: string): HttpTransport {
+/** Has the host make the requests. `origin` is the host's own, without a slash at the end; `headers` let the page in. */
+export function createRelayTransport(origin: string, headers: Readonly<Record<string, string>> = {}): HttpTransport {
   return async (request, body, signal) => {
     const answer = await fetch(`${origin}${httpRelayPath}`, {
       method: "POST",
+      headers,
       body: encodeRelayedRequest(request, body),
       signal,
     }).catch((error: unknown) => {

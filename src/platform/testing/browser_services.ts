@@ -1,4 +1,6 @@
+import { unpackSubtitleFile } from "../../shared/subtitles/files/unpack_subtitles.ts";
 import type {
+  BackgroundWork,
   Lifecycle,
   LifecycleState,
   LocalNotifications,
@@ -30,7 +32,15 @@ export interface BrowserRecord {
 
 type BrowserServices = Pick<
   Platform,
-  "lifecycle" | "window" | "videoSurfaces" | "sharing" | "permissions" | "localNotifications" | "push"
+  | "lifecycle"
+  | "window"
+  | "videoSurfaces"
+  | "playerViews"
+  | "background"
+  | "sharing"
+  | "permissions"
+  | "localNotifications"
+  | "push"
 >;
 
 /** Stands in for the services that only a browser has. */
@@ -145,7 +155,23 @@ export function createBrowserServices(): { services: BrowserServices; record: Br
     launchedBy: async () => null,
   };
   const videoSurfaces = { show: () => () => {} };
-  return { services: { lifecycle, window, videoSurfaces, sharing, permissions, localNotifications, push }, record };
+  let lastView = 0;
+  const playerViews = { create: () => ++lastView };
+  const background: BackgroundWork = { unpackSubtitles: async (...file) => unpackSubtitleFile(...file) };
+  return {
+    services: {
+      lifecycle,
+      window,
+      videoSurfaces,
+      playerViews,
+      background,
+      sharing,
+      permissions,
+      localNotifications,
+      push,
+    },
+    record,
+  };
 }
 
 function addTo<T>(set: Set<T>, entry: T): () => void {

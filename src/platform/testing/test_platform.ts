@@ -4,7 +4,6 @@ import { join } from "node:path";
 import { requestOrigin } from "../../../host/channels/http/origin.ts";
 import { type ChannelSettings, createChannels, type HostChannels } from "../../../host/channels/index.ts";
 import type { CoreLink, NativeCore } from "../../../host/core/core.ts";
-import { channelNames } from "../../shared/channel_names.ts";
 import { type ChannelPeer, type CoreFrame, connectPeers } from "../../shared/host_protocol/index.ts";
 import { createHostServices, type LocalChannels } from "../host_client/index.ts";
 import type { Platform } from "../platform.ts";
@@ -50,8 +49,7 @@ export async function createTestPlatform(options: TestPlatformOptions = {}): Pro
     { onFault, onCore: (frame) => coreLink?.receive(frame) },
   );
   coreLink = options.core?.connect((frame) => hostPeer.sendCore(frame)) ?? null;
-  const detach = host.attach(hostPeer);
-  hostPeer.handle(channelNames.application, { stopCore: () => coreLink?.close() });
+  const detach = host.attach(hostPeer, () => coreLink?.close());
 
   const link = { peer, onCore: (listener: (frame: CoreFrame) => void) => void (postToApplication = listener) };
   const { services, record } = createBrowserServices();

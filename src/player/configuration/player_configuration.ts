@@ -38,7 +38,7 @@ export interface TarvixConfiguration {
   /** Milliseconds. When set, no saved progress is restored. */
   readonly startAt: number | null;
   readonly errorBuilder: ((errorText: string | null) => ComponentChildren) | null;
-  /** Over the picture, under the controls. */
+  /** Over the film, its controls included. */
   readonly overlay: ComponentChildren;
   readonly fullScreenByDefault: boolean;
   readonly fullscreenOrientation: Orientation;

@@ -1,4 +1,4 @@
-import { channelNames, PlatformError, platform } from "../../platform/index.ts";
+import { channelNames, type MethodChannel, PlatformError, platform } from "../../platform/index.ts";
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
 import { globalSettings } from "./global_settings.ts";
 
@@ -9,7 +9,10 @@ export interface SafDownloadTarget {
   readonly treeUri: string;
 }
 
-const ask = (method: string, args: unknown) => platform().channel(channelNames.player).invoke(method, args);
+const ask: MethodChannel<typeof channelNames.player>["invoke"] = (method, ...args) =>
+  platform()
+    .channel(channelNames.player)
+    .invoke(method, ...args);
 
 /**
  * The folder for downloads: the requested one, else the one in the settings, else the public one. It is there and may
@@ -86,6 +89,15 @@ export function isSafStoragePath(path: string): boolean {
   if (path.startsWith("content://")) return true;
   const plain = path.replaceAll("\\", "/").toLowerCase();
   return plain.startsWith("/storage/") && !plain.includes("/android/data/");
+}
+
+/** As the user knows a folder: the platform's own name for a granted one says nothing. */
+export async function readableStoragePath(path: string): Promise<string> {
+  if (!path.startsWith("content://")) return path;
+  return platform()
+    .channel(channelNames.folders)
+    .invoke("locate", { uri: path })
+    .catch(() => path);
 }
 
 /** A folder name that every file system takes. */

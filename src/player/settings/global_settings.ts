@@ -1,7 +1,8 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
 import { platform } from "../../platform/index.ts";
 import { isJsonObject, jsonText, parseJson } from "../../shared/json/ordered_json.ts";
-import { log } from "../../shared/log.ts";
+import { errorText, log } from "../../shared/log.ts";
+import { pruneStoredSelections } from "../memory/stored_records.ts";
 import { defaultTorrentOptions, type TarvixTorrentConfiguration } from "../sources/torrent_options.ts";
 import {
   defaultGlobalConfiguration,
@@ -48,6 +49,7 @@ export class TarvixGlobalSettings {
 
   /** What can't be read is logged, and changes nothing. */
   async restore(): Promise<void> {
+    pruneStoredSelections().catch((error) => log(`Unable to prune what the player remembers: ${errorText(error)}`));
     try {
       const text = await platform().preferences.getString(storageKey);
       const json = text ? parseJson(text) : null;

@@ -1,8 +1,5 @@
-import { pick, showToast } from "../../ui_kit/index.ts";
-
-/** The playback settings, over the current screen. */
-export async function showPlayerSettings(): Promise<void> {
-  showToast(
-    pick("La configuración de reproducción todavía no está disponible", "Playback settings aren't available yet"),
-  );
+/** The players' common settings and storage, over the current screen. Ends when they are closed. */
+export async function showPlayerSettings({ isOverFilm = false } = {}): Promise<void> {
+  const { showPlayerSettingsDialog } = await import("./screen/player_settings_dialog.tsx");
+  await showPlayerSettingsDialog(isOverFilm);
 }

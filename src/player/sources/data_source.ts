@@ -1,3 +1,4 @@
+import { rewindSeconds } from "../../shared/items/resume.ts";
 import type { TarvixQualityFirst } from "../settings/engine_preference.ts";
 import type { TarvixSubtitlesSource } from "../subtitles/subtitle_source.ts";
 import type { TarvixNetworkBufferingConfiguration } from "./buffering.ts";
@@ -121,11 +122,9 @@ export function preferTorrentSource(previous: TarvixDataSource | null, next: Tar
   return previous === null || isTorrent(next) ? next : previous;
 }
 
-const rewindMs = 5000;
-
-/** A little before the saved position, so that the viewer finds the way back in. Milliseconds. */
+/** A little before the saved position. Milliseconds. */
 export function resumePosition(savedMs: number): number {
-  return Math.max(0, savedMs - rewindMs);
+  return Math.max(0, savedMs - rewindSeconds * 1000);
 }
 
 function decoded(text: string): string {

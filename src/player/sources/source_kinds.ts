@@ -4,8 +4,6 @@ export type TarvixDataSourceType = (typeof dataSourceTypes)[number];
 export const videoFormats = ["dash", "hls", "ss", "other"] as const;
 export type TarvixVideoFormat = (typeof videoFormats)[number];
 
-const subtitleExtensions = ["srt", "vtt", "ass", "ssa", "sub", "txt"];
-
 /** A magnet link, or the address or path of a .torrent file. */
 export function isTorrentUri(text: string): boolean {
   const address = text.trim().toLowerCase();
@@ -17,10 +15,6 @@ export function isLocalMediaPath(text: string): boolean {
   const path = text.trim().toLowerCase();
   if (path === "" || path.startsWith("magnet:") || path.endsWith(".torrent")) return false;
   return !path.includes("://") || /^[a-z]:[\\/]/.test(path);
-}
-
-export function isSubtitleFileName(name: string): boolean {
-  return subtitleExtensions.includes(fileExtension(withoutQuery(name.toLowerCase())) ?? "");
 }
 
 /** Without the dot; null when there is none. */

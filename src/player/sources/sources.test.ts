@@ -1,21 +1,18 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { setPlatform } from "../../platform/index.ts";
 import { createTestPlatform, type TestPlatform } from "../../platform/testing/index.ts";
+import { bufferingFromMediaOption, defaultBuffering } from "./buffering.ts";
 import {
-  bufferingFromMediaOption,
   createDataSource,
-  defaultBuffering,
-  defaultTorrentOptions,
   effectiveBuffering,
-  isLocalMediaPath,
-  isSubtitleFileName,
-  isTorrentUri,
-  parseMediaSource,
   preferTorrentSource,
   resumePosition,
-  sanitizeHeaders,
   sourceIdentity,
-} from "../index.ts";
+} from "./data_source.ts";
+import { sanitizeHeaders } from "./headers.ts";
+import { parseMediaSource } from "./parse_media_source.ts";
+import { isLocalMediaPath, isTorrentUri } from "./source_kinds.ts";
+import { defaultTorrentOptions } from "./torrent_options.ts";
 
 let tested: TestPlatform;
 beforeAll(async () => {
@@ -77,11 +74,10 @@ test("headers lose what no request may carry", () => {
 });
 
 test("texts are told apart", () => {
-  const about = (text: string) => [isTorrentUri(text), isLocalMediaPath(text), isSubtitleFileName(text)];
-  expect(about(` ${magnet}`)).toEqual([true, false, false]);
-  expect(about("https://a.b/x.torrent?k=1")).toEqual([true, false, false]);
-  expect(about("c://films/a.mkv")).toEqual([false, true, false]);
-  expect(about("/subs/a.SRT?x=a.b")).toEqual([false, true, true]);
+  const about = (text: string) => [isTorrentUri(text), isLocalMediaPath(text)];
+  expect(about(` ${magnet}`)).toEqual([true, false]);
+  expect(about("https://a.b/x.torrent?k=1")).toEqual([true, false]);
+  expect(about("c://films/a.mkv")).toEqual([false, true]);
 });
 
 test("one torrent has one identity, and progress starts a little earlier", () => {

@@ -1,6 +1,8 @@
+import { compareNames } from "../../shared/compare_names.ts";
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
+import { decodeSubtitleBytes } from "../../shared/subtitles/decode_subtitle_bytes.ts";
+import type { SubtitleFileEntry } from "../../shared/subtitles/files/unpack_subtitles.ts";
 import { webAddress } from "../../shared/web_address.ts";
-import { decodeSubtitleBytes } from "./decode_subtitle_bytes.ts";
 
 export type TarvixSubtitlesSourceType = "file" | "network" | "memory" | "lines" | "none";
 
@@ -32,11 +34,6 @@ export interface TarvixSubtitlesSource {
   readonly codec: string | null;
   /** Pictures instead of text. */
   readonly bitmap: boolean;
-}
-
-export interface SubtitleFileEntry {
-  readonly name: string;
-  readonly text: string;
 }
 
 export function createSubtitlesSource(
@@ -99,6 +96,5 @@ export function carriesOverSubtitle(source: TarvixSubtitlesSource, next: readonl
 
 /** Ignoring letter case. */
 export function compareByName(a: TarvixSubtitlesSource, b: TarvixSubtitlesSource): number {
-  const [first, second] = [a, b].map(({ name }) => name?.toLowerCase() ?? "") as [string, string];
-  return first < second ? -1 : first > second ? 1 : 0;
+  return compareNames(a.name ?? "", b.name ?? "");
 }

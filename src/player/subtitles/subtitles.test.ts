@@ -4,14 +4,11 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { setPlatform } from "../../platform/index.ts";
 import { createTestPlatform, type TestPlatform } from "../../platform/testing/index.ts";
 import { setLogSink } from "../../shared/log.ts";
-import {
-  createSubtitlesSource,
-  decodeSubtitleBytes,
-  loadSubtitles,
-  parseSubtitles,
-  preferSubtitlesMatchingVideo,
-  subtitleSourcesFromMaps,
-} from "./index.ts";
+import { decodeSubtitleBytes } from "../../shared/subtitles/decode_subtitle_bytes.ts";
+import { parseSubtitles } from "../../shared/subtitles/parse_subtitles.ts";
+import { loadSubtitles } from "./load_subtitles.ts";
+import { preferSubtitlesMatchingVideo } from "./match_video.ts";
+import { createSubtitlesSource, subtitleSourcesFromMaps } from "./subtitle_source.ts";
 
 /** [index, start, end, ...texts] of each cue. */
 const read = (text: string) =>

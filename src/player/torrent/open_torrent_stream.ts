@@ -2,45 +2,30 @@ import { find } from "../../services/registry.ts";
 import { mergedTorrentConfiguration } from "../settings/global_configuration.ts";
 import { globalSettings } from "../settings/global_settings.ts";
 import type { TarvixDataSource } from "../sources/data_source.ts";
-import type { TarvixTorrentConfiguration } from "../sources/torrent_options.ts";
-import type { TarvixTorrentMetadata, TarvixTorrentProgress } from "./torrent_status.ts";
+import { findReusableDownload } from "./completed_download.ts";
+import type { TorrentStreamListener } from "./torrent_streams.ts";
 
-export interface TorrentStreamListener {
-  onMetadata?(metadata: TarvixTorrentMetadata): void;
-  onProgress?(progress: TarvixTorrentProgress): void;
-}
-
-/** What the player needs of the torrent engine. Addresses are local ones that take byte ranges. */
-export interface TorrentStreams {
-  /** The path of a whole copy that is already there; null when there is none. */
-  findReusableDownload(url: string, directory: string | null, subfolder: string | null): Promise<string | null>;
-  /** The address of a session that already serves this torrent with such options; null when there is none. */
-  joinTorrentStream(url: string, options: TarvixTorrentConfiguration): Promise<string | null>;
-  stopTorrentSession(): Promise<void>;
-  startTorrentStream(
-    url: string,
-    options: TarvixTorrentConfiguration,
-    session: TorrentStreamListener & { startMs: number | null },
-  ): Promise<string>;
-}
-
-declare module "../../services/registry.ts" {
-  interface Services {
-    torrentStreams: TorrentStreams;
-  }
+interface OpenTorrentOptions extends TorrentStreamListener {
+  readonly startMs: number;
+  /** Aborted: no session is started any more. */
+  readonly signal: AbortSignal;
 }
 
 /** What to open in place of a torrent: a finished copy, a session that runs, or a new one. */
 export async function openTorrentStream(
   source: TarvixDataSource,
-  { startMs = 0, ...listener }: TorrentStreamListener & { startMs?: number } = {},
+  { startMs, signal, ...listener }: OpenTorrentOptions,
 ): Promise<string> {
+  const torrentConfiguration = mergedTorrentConfiguration(await globalSettings.load(), source.torrentConfiguration);
+  const finished = await findReusableDownload({ url: source.url, torrentConfiguration });
+  if (finished) return finished.location;
   const streams = find("torrentStreams");
-  const options = mergedTorrentConfiguration(await globalSettings.load(), source.torrentConfiguration);
-  const existing =
-    (await streams.findReusableDownload(source.url, options.downloadDirectory, options.downloadSubfolder)) ??
-    (await streams.joinTorrentStream(source.url, options));
-  if (existing !== null) return existing;
+  signal.throwIfAborted();
+  const joined = await streams.joinTorrentStream(source.url, torrentConfiguration);
+  if (joined !== null) return joined;
+  signal.throwIfAborted();
   await streams.stopTorrentSession();
-  return streams.startTorrentStream(source.url, options, { ...listener, startMs: startMs > 0 ? startMs : null });
+  signal.throwIfAborted();
+  const position = startMs > 0 ? startMs : null;
+  return streams.startTorrentStream(source.url, torrentConfiguration, { ...listener, position, duration: null });
 }

@@ -1,20 +1,23 @@
 import { h } from "preact";
-import { channelNames, platform } from "../../platform/index.ts";
+import { channelNames, type MethodChannel, platform } from "../../platform/index.ts";
+import { videoEventsOf } from "../../shared/channels/player.ts";
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
 import { log } from "../../shared/log.ts";
-import { dataSourceToMap } from "./data_source_map.ts";
+import { dataSourceToMap } from "./engine_source_map.ts";
 import { decodeVideoEvent } from "./video_event.ts";
-import type { AudioTrackMap, SubtitleTrackMap, VideoPlatform } from "./video_platform.ts";
+import type { VideoPlatform } from "./video_platform.ts";
 import { VideoSurface } from "./video_surface.ts";
 
 const latestTimeMs = 8_640_000_000_000_000;
 
-const call = (method: string, args: unknown = null) => platform().channel(channelNames.player).invoke(method, args);
-const command = async (method: string, args: unknown) => void (await call(method, args));
+const call: MethodChannel<typeof channelNames.player>["invoke"] = (method, ...args) =>
+  platform()
+    .channel(channelNames.player)
+    .invoke(method, ...args);
 
 /** The platform's own players, reached over the player channel. */
 export class ChannelVideoPlatform implements VideoPlatform {
-  init = () => command("init", null);
+  init = () => call("init");
 
   async create(buffering: Parameters<VideoPlatform["create"]>[0]): Promise<number | null> {
     const answer = await call("create", { ...buffering });
@@ -22,11 +25,11 @@ export class ChannelVideoPlatform implements VideoPlatform {
   }
 
   setDataSource: VideoPlatform["setDataSource"] = (textureId, source) =>
-    command("setDataSource", { textureId, dataSource: dataSourceToMap(source) });
+    call("setDataSource", { textureId, dataSource: dataSourceToMap(source) });
 
   videoEventsFor: VideoPlatform["videoEventsFor"] = (textureId, listener) =>
     platform()
-      .events(`${channelNames.player}/videoEvents${textureId}`)
+      .events(videoEventsOf(textureId))
       .listen({
         data(item) {
           try {
@@ -38,13 +41,13 @@ export class ChannelVideoPlatform implements VideoPlatform {
         error: listener.error,
       });
 
-  setLooping: VideoPlatform["setLooping"] = (textureId, looping) => command("setLooping", { textureId, looping });
-  play: VideoPlatform["play"] = (textureId) => command("play", { textureId });
-  pause: VideoPlatform["pause"] = (textureId) => command("pause", { textureId });
-  setVolume: VideoPlatform["setVolume"] = (textureId, volume) => command("setVolume", { textureId, volume });
-  setSpeed: VideoPlatform["setSpeed"] = (textureId, speed) => command("setSpeed", { textureId, speed });
+  setLooping: VideoPlatform["setLooping"] = (textureId, looping) => call("setLooping", { textureId, looping });
+  play: VideoPlatform["play"] = (textureId) => call("play", { textureId });
+  pause: VideoPlatform["pause"] = (textureId) => call("pause", { textureId });
+  setVolume: VideoPlatform["setVolume"] = (textureId, volume) => call("setVolume", { textureId, volume });
+  setSpeed: VideoPlatform["setSpeed"] = (textureId, speed) => call("setSpeed", { textureId, speed });
   seekTo: VideoPlatform["seekTo"] = (textureId, position) =>
-    command("seekTo", { textureId, location: Math.trunc(position) });
+    call("seekTo", { textureId, location: Math.trunc(position) });
 
   async getPosition(textureId: number): Promise<number> {
     const position = await call("position", { textureId });
@@ -62,25 +65,23 @@ export class ChannelVideoPlatform implements VideoPlatform {
   }
 
   setTrackParameters: VideoPlatform["setTrackParameters"] = (textureId, { width, height, bitrate }) =>
-    command("setTrackParameters", { textureId, width, height, bitrate });
+    call("setTrackParameters", { textureId, width, height, bitrate });
   setAudioTrack: VideoPlatform["setAudioTrack"] = (textureId, name, index) =>
-    command("setAudioTrack", { textureId, name, index });
+    call("setAudioTrack", { textureId, name, index });
   setSubtitleTrack: VideoPlatform["setSubtitleTrack"] = (textureId, name, index) =>
-    command("setSubtitleTrack", { textureId, name, index });
+    call("setSubtitleTrack", { textureId, name, index });
   setSubtitleDelay: VideoPlatform["setSubtitleDelay"] = (textureId, delay) =>
-    command("setSubtitleDelay", { textureId, delay: Math.trunc(delay) });
+    call("setSubtitleDelay", { textureId, delay: Math.trunc(delay) });
 
-  getAudioTracks = async (textureId: number) =>
-    (await call("getAudioTracks", { textureId })) as readonly AudioTrackMap[] | null;
-  getSubtitleTracks = async (textureId: number) =>
-    (await call("getSubtitleTracks", { textureId })) as readonly SubtitleTrackMap[] | null;
+  getAudioTracks = (textureId: number) => call("getAudioTracks", { textureId });
+  getSubtitleTracks = (textureId: number) => call("getSubtitleTracks", { textureId });
 
   isPictureInPictureSupported = async (textureId: number) =>
     (await call("isPictureInPictureSupported", { textureId })) === true;
   enablePictureInPicture: VideoPlatform["enablePictureInPicture"] = (textureId) =>
-    command("enablePictureInPicture", { textureId, top: 0, left: 0, width: 0, height: 0 });
-  enableCast: VideoPlatform["enableCast"] = (textureId) => command("enableCast", { textureId });
-  disableCast: VideoPlatform["disableCast"] = (textureId) => command("disableCast", { textureId });
+    call("enablePictureInPicture", { textureId, top: 0, left: 0, width: 0, height: 0 });
+  enableCast: VideoPlatform["enableCast"] = (textureId) => call("enableCast", { textureId });
+  disableCast: VideoPlatform["disableCast"] = (textureId) => call("disableCast", { textureId });
 
   async retrySource(textureId: number): Promise<boolean> {
     await call("retrySource", { textureId });
@@ -92,7 +93,7 @@ export class ChannelVideoPlatform implements VideoPlatform {
     return typeof outcome === "string" ? outcome : "failed";
   }
 
-  dispose: VideoPlatform["dispose"] = (textureId) => command("dispose", { textureId });
+  dispose: VideoPlatform["dispose"] = (textureId) => call("dispose", { textureId });
 
   buildView: VideoPlatform["buildView"] = (textureId) => h(VideoSurface, { textureId, key: textureId });
 }

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { PlatformError } from "../../platform/index.ts";
 import { defaultBuffering } from "../sources/buffering.ts";
-import { fileSource, networkSource } from "./data_source.ts";
-import { dataSourceToMap } from "./data_source_map.ts";
+import { fileSource, networkSource } from "./engine_source.ts";
+import { dataSourceToMap } from "./engine_source_map.ts";
 import { VideoController } from "./video_controller.ts";
 import { decodeVideoEvent, type VideoEvent } from "./video_event.ts";
 import type { VideoEventListener, VideoPlatform } from "./video_platform.ts";
@@ -92,8 +92,8 @@ afterEach(async () => {
   vi.useRealTimers();
 });
 
-async function load(duration = 60_000): Promise<void> {
-  const ready = controller.setNetworkDataSource("a");
+async function load(duration = 60_000, initialPosition: number | null = null): Promise<void> {
+  const ready = controller.setNetworkDataSource("a", { initialPosition });
   await vi.advanceTimersByTimeAsync(0);
   engine.tell({ eventType: "initialized", duration, size: { width: 1, height: 1 } });
   expect(await ready).toBe(true);
@@ -129,6 +129,11 @@ test("the target of a seek is shown until the engine is near it, or five seconds
   expect(value().position).toBe(28_000);
 });
 
+test("a film that begins in the middle and doesn't play yet shows its place", async () => {
+  await load(60_000, 40_000);
+  expect(value()).toMatchObject({ position: 40_000, isPlaying: false });
+});
+
 test("back from the end it plays on", async () => {
   await load();
   engine.tell({ eventType: "completed" });
@@ -139,9 +144,11 @@ test("back from the end it plays on", async () => {
 
 test("a newer source ends the wait for the older one, whose events no longer count", async () => {
   await load();
+  const taken = controller.setNetworkDataSource("a");
+  await vi.advanceTimersByTimeAsync(0);
   const overtaken = controller.setNetworkDataSource("b");
   const next = controller.setNetworkDataSource("c");
-  expect(await overtaken).toBe(false);
+  expect(await Promise.all([taken, overtaken])).toEqual([false, false]);
   await vi.advanceTimersByTimeAsync(0);
   engine.tell({ eventType: "initialized", duration: 1, size: { width: 1, height: 1 } }, "b");
   engine.tell({ eventType: "completed" }, "c");
@@ -156,6 +163,7 @@ test("a speed that the engine refuses is taken back; the end comes once", async 
   await expect(controller.setSpeed(9)).rejects.toThrow();
   expect(value().speed).toBe(1);
   const waiting = controller.setNetworkDataSource("b");
+  await vi.advanceTimersByTimeAsync(0);
   await Promise.all([controller.dispose(), controller.dispose()]);
   expect(await waiting).toBe(false);
   expect(engine.calls.filter((call) => call === "dispose")).toHaveLength(1);

@@ -1,6 +1,7 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
 import { PlatformError } from "../../platform/index.ts";
 import { errorText, log } from "../../shared/log.ts";
+import { SeekHold } from "../controls/seek/seek_hold.ts";
 import type { TarvixNetworkBufferingConfiguration } from "../sources/buffering.ts";
 import { ChannelVideoPlatform } from "./channel_video_platform.ts";
 import {
@@ -10,15 +11,14 @@ import {
   fileSource,
   type NetworkSourceOptions,
   networkSource,
-} from "./data_source.ts";
+} from "./engine_source.ts";
 import type { VideoEvent } from "./video_event.ts";
 import type { VideoPlatform } from "./video_platform.ts";
 import { changeOfValue, freshVideoValue, type VideoValue } from "./video_value.ts";
 
 const tickMs = 500;
-/** How long, and how near to it, a sought position is shown in place of the one that is read. */
-const seekHoldMs = 5000;
-const seekToleranceMs = 2500;
+/** By then a seek has arrived, or its position is no longer kept in view. */
+const seekRefreshMs = 5000;
 
 let sharedPlatform: VideoPlatform | null = null;
 let sharedInit: Promise<void> | null = null;
@@ -45,15 +45,18 @@ export class VideoController {
   readonly #platform: VideoPlatform;
   readonly #value = signal<VideoValue>(freshVideoValue);
   readonly #listeners = new Set<(event: VideoEvent) => void>();
-  readonly #creation: Promise<number>;
-  #textureId: number | null = null;
+  /** Null after a failure, so that the next source tries again. */
+  #creation: Promise<number> | null = null;
+  readonly #textureId = signal<number | null>(null);
   #stopEvents = () => {};
   #isDisposed = false;
   #generation = 0;
+  /** Of the present source; null without one. */
   #key: string | null = null;
   /** Open from a new source until it is ready, fails or is overtaken. */
   #initialisation: PromiseWithResolvers<boolean> | null = null;
-  #pendingSeek: { target: number; until: number } | null = null;
+  #startPosition = 0;
+  readonly #seekHold = new SeekHold();
   #ticking: ReturnType<typeof setInterval> | undefined;
   #seekRefresh: ReturnType<typeof setTimeout> | undefined;
 
@@ -63,9 +66,8 @@ export class VideoController {
   ) {
     this.bufferingConfiguration = bufferingConfiguration;
     this.#platform = videoPlatform;
-    this.#creation = this.#create();
-    // Whoever sets a source hears of it
-    this.#creation.catch(() => {});
+    // Whoever sets a source hears of a failure
+    this.#created().catch(() => {});
   }
 
   get value(): ReadonlySignal<VideoValue> {
@@ -78,7 +80,7 @@ export class VideoController {
 
   /** Null until the player is there. */
   get textureId(): number | null {
-    return this.#textureId;
+    return this.#textureId.value;
   }
 
   get platform(): VideoPlatform {
@@ -94,22 +96,31 @@ export class VideoController {
   /** True when the source is ready; false when another source or the end of the controller came first. */
   async setDataSource(source: DataSource): Promise<boolean> {
     if (this.#isDisposed) return false;
-    const generation = this.#beginGeneration();
+    this.forgetSource();
+    const generation = this.#generation;
     this.#key = dataSourceKey(source);
+    this.#startPosition = source.liveStream ? 0 : (source.initialPosition ?? 0);
     const initialisation = Promise.withResolvers<boolean>();
     initialisation.promise.catch(() => {});
     this.#initialisation = initialisation;
-    this.#value.value = { ...freshVideoValue, volume: this.#value.value.volume };
     try {
-      const textureId = await this.#creation;
+      const textureId = await this.#created();
       if (generation !== this.#generation) return false;
       await this.#platform.setDataSource(textureId, source);
     } catch (error) {
       if (this.#initialisation === initialisation) this.#initialisation = null;
       if (generation !== this.#generation) return false;
+      this.#update({ errorDescription: describe(error) });
       throw error;
     }
     return initialisation.promise;
+  }
+
+  /** Hears no more of the source so far; the player stays for the next one. */
+  forgetSource(): void {
+    this.#beginGeneration();
+    this.#key = null;
+    this.#value.value = { ...freshVideoValue, volume: this.#value.value.volume };
   }
 
   setFileDataSource(path: string, options?: FileSourceOptions): Promise<boolean> {
@@ -136,27 +147,27 @@ export class VideoController {
     const { duration, position: present, isPlaying } = this.#value.value;
     const isBackFromEnd = !!duration && present >= duration && position < duration;
     const shouldPlay = isBackFromEnd || (resume ?? isPlaying);
-    if (this.#isDisposed || this.#textureId === null) return;
+    if (this.#isDisposed || this.textureId === null) return;
     const generation = this.#generation;
     const target = Math.max(0, duration ? Math.min(position, duration) : position);
-    this.#pendingSeek = { target, until: Date.now() + seekHoldMs };
-    this.#showPosition(target);
-    await this.#platform.seekTo(this.#textureId, target);
+    this.#seekHold.begin(target);
+    this.#update({ position: target });
+    await this.#platform.seekTo(this.textureId, target);
     if (generation !== this.#generation) return;
     clearTimeout(this.#seekRefresh);
-    this.#seekRefresh = setTimeout(() => this.#run(this.#refreshAfterSeek(generation)), seekHoldMs);
+    this.#seekRefresh = setTimeout(() => this.#run(this.#refreshAfterSeek(generation)), seekRefreshMs);
     await (shouldPlay ? this.play() : this.pause());
   }
 
   /** Null once the controller has ended without a source. */
   async position(): Promise<number | null> {
     if (this.#isDisposed && this.#value.value.duration === null) return null;
-    return this.#textureId === null ? 0 : this.#platform.getPosition(this.#textureId);
+    return this.textureId === null ? 0 : this.#platform.getPosition(this.textureId);
   }
 
   async absolutePosition(): Promise<Date | null> {
     if (this.#isDisposed && this.#value.value.duration === null) return null;
-    return this.#textureId === null ? null : this.#platform.getAbsolutePosition(this.#textureId);
+    return this.textureId === null ? null : this.#platform.getAbsolutePosition(this.textureId);
   }
 
   async setVolume(volume: number): Promise<void> {
@@ -189,18 +200,38 @@ export class VideoController {
     if (this.#isDisposed) return;
     this.#isDisposed = true;
     this.#beginGeneration();
-    const textureId = await this.#creation.catch(() => null);
+    const textureId = await this.#creation?.catch(() => null);
     this.#value.value = freshVideoValue;
     this.#stopEvents();
     this.#listeners.clear();
-    if (textureId !== null) await this.#platform.dispose(textureId);
+    if (textureId != null) await this.#platform.dispose(textureId);
+  }
+
+  /** Asks the engine once its player is there. Null when the controller has ended. */
+  async ask<T>(request: (platform: VideoPlatform, textureId: number) => Promise<T>): Promise<T | null> {
+    if (this.#isDisposed) return null;
+    const textureId = await this.#created();
+    return this.#isDisposed ? null : request(this.#platform, textureId);
+  }
+
+  /** Puts into the value what was found out elsewhere, such as a failure before the engine was asked. */
+  report(change: Partial<VideoValue>): void {
+    this.#update(change);
+  }
+
+  #created(): Promise<number> {
+    this.#creation ??= this.#create().catch((error) => {
+      this.#creation = null;
+      throw error;
+    });
+    return this.#creation;
   }
 
   async #create(): Promise<number> {
     if (this.#platform === sharedPlatform) await initShared();
     const textureId = await this.#platform.create(this.bufferingConfiguration);
     if (textureId === null) throw new PlatformError("no_player", "The platform gave no player");
-    this.#textureId = textureId;
+    this.#textureId.value = textureId;
     if (this.#isDisposed) return textureId;
     await this.setLooping();
     await this.setVolume(this.#value.value.volume);
@@ -216,19 +247,20 @@ export class VideoController {
   #beginGeneration(): number {
     this.#initialisation?.resolve(false);
     this.#initialisation = null;
-    this.#pendingSeek = null;
+    this.#seekHold.end();
     clearInterval(this.#ticking);
     clearTimeout(this.#seekRefresh);
     return ++this.#generation;
   }
 
   #takeEvent(event: VideoEvent): void {
-    const isForeign = event.key !== null && this.#key !== null && event.key !== this.#key;
-    if (this.#isDisposed || isForeign) return;
+    if (this.#isDisposed || this.#key === null || (event.key !== null && event.key !== this.#key)) return;
     for (const listener of [...this.#listeners]) listener(event);
     this.#update(changeOfValue(event));
     switch (event.eventType) {
       case "initialized":
+        // One that doesn't play yet is never asked where it is
+        if (this.#initialisation) this.#update({ position: this.#value.value.position || this.#startPosition });
         this.#initialisation?.resolve(true);
         this.#initialisation = null;
         this.#run(this.#applyPlaying());
@@ -256,7 +288,7 @@ export class VideoController {
   }
 
   #takeError(error: unknown): void {
-    if (this.#isDisposed) return;
+    if (this.#isDisposed || this.#key === null) return;
     this.#update({ errorDescription: describe(error) });
     clearInterval(this.#ticking);
     this.#initialisation?.reject(error);
@@ -264,7 +296,7 @@ export class VideoController {
   }
 
   async #applyPlaying(): Promise<void> {
-    const textureId = this.#textureId;
+    const textureId = this.textureId;
     if (this.#isDisposed || textureId === null) return;
     clearInterval(this.#ticking);
     if (!this.#value.value.isPlaying) return this.#platform.pause(textureId);
@@ -278,27 +310,20 @@ export class VideoController {
   async #tick(generation: number): Promise<void> {
     const [position, absolutePosition] = await Promise.all([this.position(), this.absolutePosition()]);
     if (generation !== this.#generation || position === null) return;
-    const seek = this.#pendingSeek;
-    if (seek && (Math.abs(position - seek.target) <= seekToleranceMs || Date.now() >= seek.until)) {
-      this.#pendingSeek = null;
-    }
-    this.#showPosition(position, absolutePosition);
+    const shown = this.#seekHold.shownFor(position);
+    if (shown !== position) this.#update({ position: shown });
+    else this.#update({ position, absolutePosition: absolutePosition ?? this.#value.value.absolutePosition });
   }
 
   async #refreshAfterSeek(generation: number): Promise<void> {
     const position = await this.position();
     if (generation !== this.#generation || position === null) return;
-    this.#pendingSeek = null;
-    this.#showPosition(position);
-  }
-
-  #showPosition(position: number, absolutePosition = this.#value.value.absolutePosition): void {
-    if (this.#pendingSeek) this.#update({ position: this.#pendingSeek.target });
-    else this.#update({ position, absolutePosition: absolutePosition ?? this.#value.value.absolutePosition });
+    this.#seekHold.end();
+    this.#update({ position });
   }
 
   async #send(action: (textureId: number) => Promise<void>): Promise<void> {
-    if (this.#textureId !== null && !this.#isDisposed) await action(this.#textureId);
+    if (this.textureId !== null && !this.#isDisposed) await action(this.textureId);
   }
 
   /** Work that nobody waits for. */

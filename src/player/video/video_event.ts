@@ -1,6 +1,11 @@
 import { isJsonObject, type JsonObject } from "../../shared/json/ordered_json.ts";
 import { log } from "../../shared/log.ts";
-import type { TimeRange } from "./video_value.ts";
+
+/** Milliseconds. */
+export interface TimeRange {
+  readonly start: number;
+  readonly end: number;
+}
 
 type PlainEventType =
   | "completed"

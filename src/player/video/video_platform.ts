@@ -1,20 +1,9 @@
 import type { ComponentChild } from "preact";
+import type { AudioTrackMap, SubtitleTrackMap } from "../../shared/channels/player.ts";
+import type { VideoFit } from "../configuration/player_configuration.ts";
 import type { TarvixNetworkBufferingConfiguration } from "../sources/buffering.ts";
-import type { DataSource, TrackParameters } from "./data_source.ts";
+import type { DataSource, TrackParameters } from "./engine_source.ts";
 import type { VideoEvent } from "./video_event.ts";
-
-export interface AudioTrackMap {
-  readonly index: number | null;
-  readonly label: string | null;
-  readonly language: string | null;
-}
-
-export interface SubtitleTrackMap extends AudioTrackMap {
-  readonly codec: string | null;
-  readonly mimeType: string | null;
-  readonly bitmap: boolean;
-  readonly forced: boolean;
-}
 
 export interface VideoEventListener {
   event(event: VideoEvent): void;
@@ -56,4 +45,9 @@ export interface VideoPlatform {
   dispose(textureId: number): Promise<void>;
   /** Shows the picture, filling its box. */
   buildView(textureId: number): ComponentChild;
+  /**
+   * Only of an engine whose players live in their views: the view is to be shown before anything is opened, and fits the
+   * picture into its box itself. Never fails.
+   */
+  applyVideoFit?(textureId: number, fit: VideoFit): Promise<void>;
 }

@@ -1,10 +1,4 @@
-import type { VideoEvent } from "./video_event.ts";
-
-/** Milliseconds. */
-export interface TimeRange {
-  readonly start: number;
-  readonly end: number;
-}
+import type { TimeRange, VideoEvent } from "./video_event.ts";
 
 /** What an engine reports of the video. Times in milliseconds. */
 export interface VideoValue {

@@ -1,14 +1,11 @@
-import type { InfoMedia } from "../../details/index.ts";
+import type { InfoMedia } from "../../content_engine/options/info_media.ts";
+import type { ProbedManifest } from "../../content_engine/sources/media_probe.ts";
 import { platform } from "../../platform/index.ts";
-import {
-  bufferingFromMediaOption,
-  createDataSource,
-  defaultTorrentOptions,
-  subtitleSourcesFromMaps,
-  type TarvixDataSource,
-  type TarvixQualityFirst,
-  type TarvixSubtitlesSource,
-} from "../../player/index.ts";
+import type { TarvixQualityFirst } from "../../player/settings/engine_preference.ts";
+import { bufferingFromMediaOption } from "../../player/sources/buffering.ts";
+import { createDataSource, sourceIdentity, type TarvixDataSource } from "../../player/sources/data_source.ts";
+import { defaultTorrentOptions } from "../../player/sources/torrent_options.ts";
+import { subtitleSourcesFromMaps, type TarvixSubtitlesSource } from "../../player/subtitles/subtitle_source.ts";
 import { find, findOrNull } from "../../services/registry.ts";
 
 export interface DataSourceOptions {
@@ -19,16 +16,19 @@ export interface DataSourceOptions {
   /** Answers the path of the file that it wrote. */
   readonly writeTempFile: (bytes: Uint8Array, extension: string | null) => Promise<string>;
   readonly extraSubtitles?: readonly TarvixSubtitlesSource[];
+  /** The source's own, when it was read already. */
+  readonly manifest?: ProbedManifest | null;
 }
 
 /** What the players take, from a way to play a title. Fails when the file that the option carries can't be written. */
 export async function dataSourceForOption(option: InfoMedia, options: DataSourceOptions): Promise<TarvixDataSource> {
-  const { isTv, qualityFirst, fileIndexByUrl, writeTempFile, extraSubtitles = [] } = options;
+  const { isTv, qualityFirst, fileIndexByUrl, writeTempFile, extraSubtitles = [], manifest } = options;
   const volumeBoost = findOrNull("appStateController")?.defaultVolumeBoost.value ?? 1;
   const type = option.sourceType ?? "network";
   const address = option.url ?? "";
   // Such an option carries the medium itself in the place of its address
   const content = type === "memory" || type === "file" ? new TextEncoder().encode(address.trim()) : null;
+  const fileIndex = fileIndexByUrl?.get(address) ?? -1;
   return createDataSource({
     type,
     url: type === "file" ? await writeTempFile(content!, option.videoExtension) : address,
@@ -52,10 +52,14 @@ export async function dataSourceForOption(option: InfoMedia, options: DataSource
     volumeBoost: volumeBoost > 1 ? { gain: volumeBoost } : null,
     torrentConfiguration: {
       ...defaultTorrentOptions,
-      fileIndex: fileIndexByUrl?.get(address) ?? -1,
+      fileIndex,
       metadataTimeout: 0,
       openingTimeout: 0,
     },
+    manifestContent: manifest?.text ?? null,
+    manifestUrl: manifest?.url ?? null,
+    // Each file of a torrent is remembered by itself
+    memoryKey: fileIndex < 0 ? null : `${sourceIdentity({ type, url: address })}:file:${fileIndex}`,
   });
 }
 

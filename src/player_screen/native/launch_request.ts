@@ -1,4 +1,6 @@
-import { fileAddress, type TarvixDataSource, type TarvixSubtitlesSource } from "../../player/index.ts";
+import type { TarvixDataSource } from "../../player/sources/data_source.ts";
+import type { TarvixSubtitlesSource } from "../../player/subtitles/subtitle_source.ts";
+import { fileAddress } from "../../player/video/engine_source.ts";
 import { findOrNull } from "../../services/registry.ts";
 import type { NativeBufferConfig, NativePlayerLaunch, NativeSubtitleEntry } from "../../shared/native_player.ts";
 

@@ -1,17 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { setOption, videoOptions } from "../../app/options/video_options.ts";
 import { type RunningServices, startServices } from "../../app/testing/running_services.ts";
-import { emptyInfoMedia, type InfoMedia } from "../../details/index.ts";
-import {
-  createDataSource,
-  createSubtitlesSource,
-  defaultBuffering,
-  type TarvixDataSource,
-} from "../../player/index.ts";
+import { emptyInfoMedia, type InfoMedia } from "../../content_engine/options/info_media.ts";
+import { defaultBuffering } from "../../player/sources/buffering.ts";
+import { createDataSource, type TarvixDataSource } from "../../player/sources/data_source.ts";
+import { createSubtitlesSource } from "../../player/subtitles/subtitle_source.ts";
 import { channelNames } from "../../shared/channel_names.ts";
 import { dataSourceForOption, writeOptionFile } from "./data_source_for_option.ts";
 import { buildLaunchRequest, canPlayNatively, launchRequestToMap } from "./launch_request.ts";
-import { listenToNativePlayer, minimizeNativePlayer, renewNativeSource } from "./native_player_channel.ts";
+import { listenToNativePlayer, minimizeNativePlayer, renewNativeSource } from "./native_player_client.ts";
 import { decodeNativePlayerEvent, type NativePlayerEvent } from "./native_player_event.ts";
 
 let services: RunningServices;
@@ -143,11 +140,14 @@ test("an event that can't be read is refused, and the channel goes on; odd answe
   const player = services.device.platform.addPageChannel(channelNames.nativePlayer, {
     minimize: () => answers.minimize,
     renew: () => answers.renew,
-  });
+  } as never);
   const heard = vi.fn();
   const stop = listenToNativePlayer(heard);
-  await expect(player.call("event", { type: "progress", positionMs: "1" })).rejects.toThrow("positionMs");
-  expect([await player.call("event", "no map"), await player.call("event", { type: "ended" })]).toEqual([null, null]);
+  await expect(player.call("event", { type: "progress", positionMs: "1" } as never)).rejects.toThrow("positionMs");
+  expect([await player.call("event", "no map" as never), await player.call("event", { type: "ended" })]).toEqual([
+    null,
+    null,
+  ]);
   expect(heard.mock.calls).toEqual([[{ type: "ended" }]]);
   stop();
 

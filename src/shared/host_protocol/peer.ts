@@ -43,8 +43,8 @@ export class ConnectionLostError extends Error {
 export type MethodHandler = (args: never, signal: AbortSignal) => unknown;
 export type MethodHandlers = Readonly<Record<string, MethodHandler>>;
 
-export interface StreamListener {
-  data(value: unknown): void;
+export interface StreamListener<Value = unknown> {
+  data(value: Value): void;
   error?(error: PlatformError): void;
 }
 
@@ -99,7 +99,7 @@ export class ChannelPeer {
     };
   }
 
-  call(channel: string, method: string, args: unknown = null, signal?: AbortSignal): Promise<unknown> {
+  call<Result = unknown>(channel: string, method: string, args: unknown = null, signal?: AbortSignal): Promise<Result> {
     if (this.#closed) return Promise.reject(new ConnectionLostError());
     if (signal?.aborted) return Promise.reject(signal.reason);
     const id = ++this.#lastId;
@@ -115,7 +115,7 @@ export class ChannelPeer {
         where: [channel, method],
         resolve(value) {
           ended();
-          resolve(value);
+          resolve(value as Result);
         },
         reject(error) {
           ended();

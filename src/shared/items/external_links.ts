@@ -1,4 +1,5 @@
 import type { ExternalLinkQuery, ExternalLinkSite, Item, ItemBox } from "../messages/index.ts";
+import { extraTextOf } from "./item_extras.ts";
 
 const hosts: Record<ExternalLinkSite, string> = { filmaffinity: "www.filmaffinity.com", imdb: "www.imdb.com" };
 
@@ -21,7 +22,7 @@ export function externalLinkQueryFor(site: ExternalLinkSite, entry: ItemBox, ite
     year: entry.year ?? yearOf(entry.releaseDate ?? item?.releaseDate ?? item?.firstAirDate),
     mediaType: entry.type === "movie" ? "movie" : "tv",
     tmdbId: entry.idTmdb ?? (item && item.id >= 1 ? item.id : null),
-    imdbId: item?.imdbId ?? item?.externalIds?.imdbId ?? entry.dataExtra?.get("idImdb") ?? null,
+    imdbId: item?.imdbId ?? item?.externalIds?.imdbId ?? extraTextOf(entry, "idImdb"),
     wikidataId: item?.externalIds?.wikidataId ?? null,
   };
 }

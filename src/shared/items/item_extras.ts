@@ -1,6 +1,6 @@
 import { decodeJsonIfText, jsonMapOrEmpty, textMap, textOrJson } from "../json/loose_json.ts";
 import { entriesOf, type JsonObject, jsonText, objectFromEntries } from "../json/ordered_json.ts";
-import type { Genre } from "../messages/index.ts";
+import type { Genre, ItemBox } from "../messages/index.ts";
 import { knownGenres } from "./genres.ts";
 import { tmdbImageUrl } from "./tmdb_images.ts";
 
@@ -88,6 +88,12 @@ export class ItemExtras {
     const address = URL.parse(path);
     return address?.protocol === "https:" && address.host ? path : null;
   }
+}
+
+/** Trimmed; null when it is blank, or the word that some sites have stored in place of nothing. */
+export function extraTextOf(item: ItemBox, key: string): string | null {
+  const text = item.dataExtra?.get(key)?.trim();
+  return text && text !== "null" ? text : null;
 }
 
 /** `object` is an entry's JSON form; keys at its top level win over those in its extra data. */

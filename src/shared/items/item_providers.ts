@@ -2,6 +2,7 @@ import { jsonMapOrEmpty } from "../json/loose_json.ts";
 import { entriesOf, isJsonObject, jsonText, objectFromEntries, parseJson } from "../json/ordered_json.ts";
 import { log } from "../log.ts";
 import type { ItemBox } from "../messages/index.ts";
+import { extraTextOf } from "./item_extras.ts";
 import { withoutEpisodeSuffix } from "./item_keys.ts";
 
 let extraTorrentSiteIds: readonly string[] = [];
@@ -57,8 +58,7 @@ function lastPathSegment(address: string): string | null {
 
 /** The series entry that an episode's address of the series page leads to. */
 export function seriesItemFromDetailsUrl(episode: ItemBox): ItemBox | null {
-  const present = (text: string | null | undefined) => (text?.trim() === "null" ? "" : (text?.trim() ?? ""));
-  const address = present(episode.dataExtra?.get("detailsUrl"));
+  const address = extraTextOf(episode, "detailsUrl");
   if (!address) return null;
   const pairs = new Map(entriesOf(jsonMapOrEmpty(episode.idProvPairsSlug)));
   const site = episode.idSite?.trim() ?? "";
@@ -70,7 +70,7 @@ export function seriesItemFromDetailsUrl(episode: ItemBox): ItemBox | null {
     .replace(/^\((?:LAT|SUB)\)\s*/i, "")
     .replace(/\s*[-–—]?\s*(?:cap[ií]tulo|episodio)\s*\d+.*$/i, "")
     .trim();
-  const title = present(episode.dataExtra?.get("seriesTitle")) || ownTitle;
+  const title = extraTextOf(episode, "seriesTitle") ?? ownTitle;
   const dataExtra = new Map(episode.dataExtra).set("detailsUrl", address).set("isChapter", "false");
   if (title) dataExtra.set("seriesTitle", title);
   return {

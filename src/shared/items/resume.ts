@@ -3,6 +3,8 @@ import type { ProgItem } from "../messages/index.ts";
 // Where playback goes on. Times are seconds; null means from the beginning.
 
 const maxSeconds = 2147483647;
+/** Playback goes on a little before the place that was left, so that the viewer finds the way back in. */
+export const rewindSeconds = 5;
 
 /** The title's length, from how far it was watched. */
 export function progressDuration(progress: ProgItem | null): number | null {
@@ -20,7 +22,7 @@ export function resumePositionOf(progress: ProgItem | null): number | null {
 }
 
 export function resumePositionFor(total: number | null, position: number, ratio: number | null): number | null {
-  return position >= 60 && !isWatchedToEnd(total, position, ratio) ? position - 5 : null;
+  return position >= 60 && !isWatchedToEnd(total, position, ratio) ? position - rewindSeconds : null;
 }
 
 export function isWatchedToEnd(total: number | null, position: number, ratio: number | null): boolean {

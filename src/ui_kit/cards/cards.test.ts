@@ -1,35 +1,9 @@
-import { afterEach, expect, test, vi } from "vitest";
-import { findOrNull, put, removeAll, type ServiceName } from "../../services/registry.ts";
+import { expect, test, vi } from "vitest";
 import { ItemBox } from "../../shared/messages/index.ts";
-import { openItem } from "./open_item.ts";
 import { PagedContent } from "./paged_content.ts";
-
-afterEach(removeAll);
 
 const item = (id: string, type: ItemBox["type"] = "movie") =>
   ItemBox.make({ id, title: id, type, updatedAt: 0, idProvPairsSlug: "{}" });
-
-test("an episode offers its ways to play, a film and a series open their page", () => {
-  const opened: unknown[] = [];
-  const services = {
-    mediaActionsService: { showPlayOptionsForItem: ({ id }: ItemBox) => opened.push(["play", id]) },
-    adsManager: { navigateWithInterstitial: (request: unknown) => opened.push(request) },
-    navigator: { toNamed: (...page: unknown[]) => opened.push(page) },
-  };
-  for (const [name, service] of Object.entries(services)) put(name as ServiceName, service as never);
-  const film = item("7");
-  openItem(item("1-1x2", "episode"));
-  openItem(film);
-  removeAll();
-  expect(findOrNull("adsManager")).toBeNull();
-  put("navigator", services.navigator as never);
-  openItem(item("8", "tv"));
-  expect(opened).toEqual([
-    ["play", "1-1x2"],
-    { route: "/details/7", screen: "details", arguments: film, kind: "toNamed" },
-    ["/details/8", item("8", "tv")],
-  ]);
-});
 
 test("a list grows page by page, tries a failed page again and ends when nothing new comes", async () => {
   const pages: Record<number, string[]> = { 2: ["a", "b"], 3: ["b", "c"], 4: ["c"] };

@@ -1,14 +1,17 @@
 import type { ReadonlySignal } from "@preact/signals";
 import type { CSSProperties, VNode } from "preact";
 import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
+import { sameItemOrEpisode } from "../../shared/items/index.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
+import type { FocusNode } from "../focus/focus_node.ts";
 import { scrollSmoothly } from "../focus/scrolling.ts";
 import { NextIcon } from "../icons.ts";
 import { useKeptScroll, usePlaceKey } from "../layout/page_place.tsx";
 import { px } from "../layout/pixels.ts";
-import { useVisibleLines } from "../layout/visible_lines.ts";
+import { linesToDraw, useVisibleLines } from "../layout/visible_lines.ts";
 import { pick } from "../texts/app_localizations.ts";
 import { MediaListCard } from "./media_list_card.tsx";
+import { NowPlayingCard } from "./now_playing_card.tsx";
 import { openItem } from "./open_item.ts";
 import { PosterCard, PosterCardSkeleton } from "./poster_card.tsx";
 import { posterHeightFor } from "./poster_size.ts";
@@ -40,6 +43,14 @@ export interface MediaGridProps {
   readonly isCompact?: boolean;
   /** Puts a card at the end of a row that leads to all that belongs to it. */
   readonly onSeeAll?: () => void;
+  /** The episode that plays: marked, and in the middle of a grid that appears. */
+  readonly playing?: PlayingEpisode | null;
+}
+
+interface PlayingEpisode {
+  readonly item: ItemBox;
+  /** Of its card. */
+  readonly focusNode: FocusNode;
 }
 
 export function MediaGrid(props: MediaGridProps) {
@@ -68,23 +79,25 @@ function GridView(props: MediaGridProps & { readonly items: readonly ItemBox[] }
   const [focusedIndex, setFocusedIndex] = useState(() => lastFocused.get(place) ?? null);
   useKeptScroll(scroller, form === "sliver" ? null : (viewKey ?? form));
 
+  const { playing } = props;
+  const playingIndex = playing ? items.findIndex((item) => sameItemOrEpisode(item, playing.item)) : -1;
+  const isLaidOut = width > 0;
+  useLayoutEffect(() => {
+    if (form !== "grid" || playingIndex < 0 || !isLaidOut) return;
+    const top = list.current!.offsetTop + Math.floor(playingIndex / tiles.columns) * step;
+    const free = scroller.current!.clientHeight - tiles.height;
+    scroller.current!.scrollTo({ top: top - free / 2, behavior: "instant" });
+  }, [playingIndex, isLaidOut]);
+
   const isEndNear = range.end >= lines - 2 && items.length > 0;
   useEffect(() => {
     if (isEndNear) onEndNear?.();
   }, [isEndNear, items.length]);
 
-  const cards = useCards(props, tiles, isRow, isEpisodes);
-  const shown = new Set<number>();
-  const show = (first: number, end: number) => {
-    for (let line = Math.max(0, first); line < Math.min(lines, end); line++) shown.add(line);
-  };
-  show(range.first, range.end);
-  // The control with the focus stays, and so do those that the next key press may lead to.
+  const cards = useCards(props, tiles, isRow, isEpisodes, playingIndex);
   const perLine = isRow ? 1 : tiles.columns;
   const focusedLine = focusedIndex === null ? null : Math.floor(focusedIndex / perLine);
-  if (focusedLine !== null && width > 0) show(focusedLine - 1, focusedLine + 2);
-  const indices = [...shown]
-    .sort((a, b) => a - b)
+  const indices = linesToDraw(range, width > 0 ? focusedLine : null, lines)
     .flatMap((line) => Array.from({ length: perLine }, (_, column) => line * perLine + column))
     .filter((index) => index < (hasLastCard ? lines : count));
 
@@ -125,7 +138,7 @@ function GridView(props: MediaGridProps & { readonly items: readonly ItemBox[] }
         ref={scroller}
         class="media-grid__scroller"
         data-axis={isRow ? "horizontal" : "vertical"}
-        data-focus-group={isRow ? "last" : undefined}
+        data-focus-group="last"
       >
         {content}
       </div>
@@ -140,12 +153,13 @@ function useCards(
   tiles: Tiles,
   isRow: boolean,
   isEpisodes: boolean,
+  playingIndex: number,
 ) {
   const { items } = props;
   const latest = useRef(props);
   latest.current = props;
   const kept = useRef({ items: null as readonly ItemBox[] | null, layout: "", cards: new Map<number, VNode>() });
-  const layout = `${tiles.width} ${tiles.columns} ${props.onLongPress !== undefined} ${props.isLoading}`;
+  const layout = `${tiles.width} ${tiles.columns} ${props.onLongPress !== undefined} ${props.isLoading} ${playingIndex}`;
   if (kept.current.layout !== layout || kept.current.items !== items) {
     kept.current = { items, layout, cards: new Map() };
   }
@@ -181,7 +195,9 @@ function useCards(
       return <PosterCard key={item.id} {...shared} width={tiles.width} hasCaption={!isCompact} style={style} />;
     }
     const size = { width: px(tiles.width), height: px(tiles.height) };
-    return <MediaListCard key={item.id} {...shared} style={{ ...style, ...size }} />;
+    const card = { ...shared, style: { ...style, ...size } };
+    if (index !== playingIndex) return <MediaListCard key={item.id} {...card} />;
+    return <NowPlayingCard key={item.id} {...card} focusNode={props.playing!.focusNode} />;
   }
 }
 

@@ -1,21 +1,18 @@
-import { find, findOrNull, type ServiceName } from "../../services/registry.ts";
-import { detailsRoutePath } from "../../shared/items/index.ts";
+import { find } from "../../services/registry.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 
-interface PlayOptions {
-  showPlayOptionsForItem(item: ItemBox): unknown;
+declare module "../../services/registry.ts" {
+  interface Services {
+    itemOpener: ItemOpener;
+  }
 }
 
-/** What a tap on a card does: an episode offers its ways to play, a film or series opens its page. */
+/** What the cards need from the pages of the titles. */
+export interface ItemOpener {
+  openItem(item: ItemBox): void;
+}
+
+/** What a tap on a card does. */
 export function openItem(item: ItemBox): void {
-  if (item.type === "episode") {
-    // Its subsystem declares the service together with its type.
-    const actions = find("mediaActionsService" as ServiceName) as unknown as PlayOptions;
-    void actions.showPlayOptionsForItem(item);
-    return;
-  }
-  const route = detailsRoutePath(item.id);
-  const ads = findOrNull("adsManager");
-  if (ads) void ads.navigateWithInterstitial({ route, screen: "details", arguments: item, kind: "toNamed" });
-  else void find("navigator").toNamed(route, item);
+  find("itemOpener").openItem(item);
 }

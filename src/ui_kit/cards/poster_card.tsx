@@ -3,6 +3,7 @@ import type { ItemBox } from "../../shared/messages/index.ts";
 import { type FocusNode, useFocusNode } from "../focus/focus_node.ts";
 import { px } from "../layout/pixels.ts";
 import { AppImage, pictureSide } from "../pictures/app_image.tsx";
+import { titlePicture } from "../pictures/title_picture.ts";
 import { MediaInfoRow } from "./media_info_row.tsx";
 import { posterCardWidth, posterHeightFor } from "./poster_size.ts";
 import { useTapOrHold } from "./tap_or_hold.ts";
@@ -38,8 +39,7 @@ export function PosterCard(props: PosterCardProps) {
       <AppImage
         class="poster-card__picture"
         style={{ height: px(posterHeightFor(width)) }}
-        src={item.posterPath ?? item.imageUrl}
-        headers={item.posterPath ? null : item.headersImg}
+        {...titlePicture(item, item.posterPath)}
         decodeWidth={pictureSide(width)}
         errorView={<span class="poster-card__missing">{item.title}</span>}
       >

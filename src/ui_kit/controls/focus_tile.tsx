@@ -18,10 +18,7 @@ export interface FocusTileProps {
   readonly onTap?: () => void;
   readonly autofocus?: boolean;
   readonly focusNode?: FocusNode | null;
-  readonly focusedBackground?: string;
   readonly background?: string;
-  readonly focusBorderColor?: string;
-  readonly focusBorderWidth?: number;
   /** Identifies the tile on its page, such as "tv-player-engine-auto". */
   readonly viewKey?: string;
   /** Its accessible name, when the child has no text. */
@@ -64,9 +61,6 @@ export function FocusTile(props: FocusTileProps) {
     height: props.height === undefined ? undefined : px(props.height),
     "--tile-zoom": props.focusZoom && props.focusZoom > 0 ? String(props.focusZoom) : "1",
     "--tile-background": props.background,
-    "--tile-focused-background": props.focusedBackground,
-    "--tile-border-color": props.focusBorderColor,
-    "--tile-border-width": px(props.focusBorderWidth ?? 2),
   } as CSSProperties;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it always has a role, which the caller chooses

@@ -15,7 +15,7 @@ interface TextFieldProps {
   readonly trailing?: ComponentChildren;
   /** Shown below; the field is marked as wrong. */
   readonly error?: string | null;
-  readonly kind?: "text" | "search" | "url" | "password";
+  readonly kind?: "text" | "search" | "url" | "password" | "decimal";
   readonly autofocus?: boolean;
   readonly focusNode?: FocusNode | null;
   readonly viewKey?: string;
@@ -37,7 +37,8 @@ export function TextField(props: TextFieldProps) {
         <input
           ref={node.attach}
           class="text-field__input"
-          type={(kind === "search" ? "text" : kind) as "text"}
+          type={(kind === "search" || kind === "decimal" ? "text" : kind) as "text"}
+          inputMode={kind === "decimal" ? "decimal" : undefined}
           enterKeyHint={kind === "search" ? "search" : "done"}
           value={value}
           placeholder={props.placeholder ?? label}

@@ -1,8 +1,9 @@
+import { isNavigation } from "./first_focus.ts";
 import { controlTowards, rememberInGroups } from "./focus_groups.ts";
-import { isPlaceAwaited } from "./focus_place.ts";
 import { focusRegion } from "./focus_scopes.ts";
 import { boxOf, focusablesIn, focusedElement, isFocusable } from "./focusables.ts";
 import { followInputMode, inputMode } from "./input_mode.ts";
+import { replaceLostFocus } from "./lost_focus.ts";
 import { arrowDirections, type Direction, nearestIndex } from "./nearest_box.ts";
 import { scrollFurther, scrollIntoMiddle } from "./scrolling.ts";
 
@@ -23,14 +24,11 @@ export function moveFocus(direction: Direction): boolean {
 
 /** Answers arrow keys that no view has handled, and never lets the focus get lost. Called once, at the start. */
 export function startArrowKeys(): () => void {
-  const stopInputMode = followInputMode();
-  const removals = new MutationObserver(replaceLostFocus);
-  removals.observe(document.body, { childList: true, subtree: true });
+  const stops = [followInputMode(), replaceLostFocus()];
   document.addEventListener("focusin", focused);
   window.addEventListener("keydown", pressed);
   return () => {
-    stopInputMode();
-    removals.disconnect();
+    for (const stop of stops) stop();
     document.removeEventListener("focusin", focused);
     window.removeEventListener("keydown", pressed);
   };
@@ -94,28 +92,6 @@ function currentPlace(region: HTMLElement): HTMLElement | null {
     const { top, bottom, left, right } = boxOf(control);
     return bottom > 0 && right > 0 && top < innerHeight && left < innerWidth;
   });
-  return visible.find((control) => control.matches("[data-autofocus]")) ?? visible[0] ?? controls[0] ?? null;
-}
-
-/** Gives the focus of a control that went away to its neighbour. */
-function replaceLostFocus(changes: readonly MutationRecord[]): void {
-  if (!last || last.isConnected || inputMode.value !== "keys" || focusedElement()) return;
-  const lost = last;
-  const change = changes.find(({ removedNodes }) => [...removedNodes].some((node) => node.contains(lost)));
-  last = null;
-  if (!change || isPlaceAwaited()) return;
-  const region = focusRegion();
-  for (let place: Node | null = change.target; place; place = place.parentNode) {
-    if (!(place instanceof HTMLElement) || !place.isConnected || !region.contains(place)) continue;
-    const controls = focusablesIn(place);
-    if (controls.length === 0) continue;
-    const next = change.nextSibling;
-    const after = next && controls.find((control) => next.contains(control) || isAfter(next, control));
-    take(after || controls.at(-1)!);
-    return;
-  }
-}
-
-function isAfter(node: Node, control: HTMLElement): boolean {
-  return (node.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
+  const wanted = visible.find((control) => control.matches("[data-autofocus]"));
+  return wanted ?? visible.find((control) => !isNavigation(control)) ?? controls[0] ?? null;
 }

@@ -29,17 +29,30 @@ export function controlTowards(
 ): HTMLElement | null {
   let left = inside;
   let group = groupAround(inside, region);
+  // The choice of a tab or a site says nothing about a column in the list below.
+  let isToStart = false;
   for (;;) {
     const entries = entriesOf(group).filter((entry) => entry !== left);
     // Across a group, a step to the side that also changes the line would feel like a jump.
     const straightOnly = (direction === "left" || direction === "right") && group !== region;
     const index = nearestBox(from, entries.map(boxOf), direction, straightOnly);
-    if (index >= 0) return enter(entries[index]!, from, direction);
+    if (index >= 0) return enter(entries[index]!, from, direction, isToStart);
     if (group === region) return null;
     left = group as HTMLElement;
+    isToStart ||= direction === "down" && left.dataset.focusGroup === "selected";
     from = partInside(from, boxOf(left));
     group = groupAround(left, region);
   }
+}
+
+/** Where the focus goes that is given to this control from elsewhere. */
+export function entryAt(control: HTMLElement): HTMLElement {
+  const group = control.closest('[data-focus-group="selected"]');
+  return (group && chosenOf(focusablesIn(group))) || control;
+}
+
+function chosenOf(controls: readonly HTMLElement[]): HTMLElement | undefined {
+  return controls.find((control) => control.matches(chosenSelector));
 }
 
 /** What sticks out of a group, as the tiles of a menu that opens over the page, is not in the way of leaving it. */
@@ -71,18 +84,17 @@ function entriesOf(group: Element): HTMLElement[] {
   return [...entries];
 }
 
-function enter(entry: HTMLElement, from: Box, direction: Direction): HTMLElement | null {
+function enter(entry: HTMLElement, from: Box, direction: Direction, isToStart: boolean): HTMLElement | null {
   if (!entry.matches(groupSelector)) return entry;
   const way = entry.dataset.focusGroup;
   const controls = focusablesIn(entry);
-  if (way === "selected") {
-    const chosen = controls.find((control) => control.matches(chosenSelector));
-    if (chosen) return chosen;
-  }
+  const chosen = way === "selected" && chosenOf(controls);
+  if (chosen) return chosen;
   const last = lastFocused.get(entry);
   if (way !== "nearest" && last && controls.includes(last) && isInView(last, entry)) return last;
   const entries = entriesOf(entry);
-  return enter(entries[nearestTo(from, entries, direction)]!, from, direction);
+  const first = isToStart && way === "last" && entries.find((control) => isInView(control, entry));
+  return enter(first || entries[nearestTo(from, entries, direction)]!, from, direction, isToStart);
 }
 
 function isInView(element: HTMLElement, group: HTMLElement): boolean {

@@ -1,6 +1,6 @@
-import { focusRegion } from "./focus_scopes.ts";
+import { firstControlIn, patienceMs, seekFirstFocus, wantedIn } from "./first_focus.ts";
+import { seekFocus } from "./focus_search.ts";
 import { focusablesIn, focusedElement, isFocusable } from "./focusables.ts";
-import { inputMode } from "./input_mode.ts";
 
 interface Place {
   /** Keys of the control and of what lies around it, the outermost first. */
@@ -10,15 +10,6 @@ interface Place {
 }
 
 const places = new Map<string, Place>();
-const waitMs = 4000;
-/** For a new page to ask for the focus itself. */
-const newPageMs = 150;
-let awaited = 0;
-
-/** Whether a page has just appeared and its place for the focus is still being looked for. */
-export function isPlaceAwaited(): boolean {
-  return awaited > 0;
-}
 
 /**
  * Notes where the focus is on a page, and puts it there when the page comes back; on a new page it goes to the control
@@ -48,12 +39,6 @@ function placeOf(control: HTMLElement, region: HTMLElement): Place {
   };
 }
 
-/** The control marked for it, or the first one in the innermost marked view. */
-function firstWanted(region: HTMLElement): HTMLElement | null {
-  const marked = [...region.querySelectorAll<HTMLElement>("[data-autofocus]")].reverse();
-  return marked.find(isFocusable) ?? marked.flatMap((view) => focusablesIn(view).slice(0, 1))[0] ?? null;
-}
-
 function find(region: HTMLElement, { keys, index }: Place): HTMLElement | null {
   let view = region;
   for (const key of keys) {
@@ -61,49 +46,17 @@ function find(region: HTMLElement, { keys, index }: Place): HTMLElement | null {
     if (!inner) return null;
     view = inner;
   }
-  return keys.length > 0 && view.matches("button,a,input,textarea,[tabindex]")
-    ? view
-    : (focusablesIn(view)[index] ?? null);
+  return isFocusable(view) ? view : (focusablesIn(view)[index] ?? null);
 }
 
 function restore(region: HTMLElement, place: Place | null): () => void {
-  if (inputMode.value !== "keys") return () => {};
-  const tryNow = () => {
-    const focused = focusedElement();
-    // A dialog in front keeps its focus, and so does a control that was given it meanwhile.
-    if (focusRegion() !== document.body || (focused && region.contains(focused))) return true;
-    const wanted = place ? find(region, place) : firstWanted(region);
-    wanted?.focus({ preventScroll: true });
-    return wanted !== null;
-  };
-  if (tryNow()) return () => {};
-  let isEnded = false;
-  awaited++;
-  const end = () => {
-    if (isEnded) return;
-    isEnded = true;
-    awaited--;
-    changes.disconnect();
-    clearTimeout(timer);
-    window.removeEventListener("keydown", end, true);
-  };
-  const changes = new MutationObserver(() => {
-    if (tryNow()) end();
+  // Part of a page that lies below another one
+  const isCovered = region.closest("[inert]") !== null;
+  if (isCovered || region.contains(focusedElement())) return () => {};
+  if (!place) return seekFirstFocus(region);
+  return seekFocus({
+    region: document.body,
+    find: () => find(region, place),
+    standIn: (waitedMs) => (waitedMs < patienceMs ? null : (wantedIn(region) ?? firstControlIn(region))),
   });
-  const begin = performance.now();
-  const takeFirst = () => {
-    const first = focusablesIn(region)[0];
-    // Something that is still loading wants the focus.
-    const isWanted = !place && region.querySelector("[data-autofocus]") && performance.now() < begin + waitMs;
-    if (!first || isWanted) {
-      timer = setTimeout(takeFirst, newPageMs);
-      return;
-    }
-    end();
-    if (!focusedElement()) first.focus({ preventScroll: true });
-  };
-  let timer = setTimeout(takeFirst, place ? waitMs : newPageMs);
-  changes.observe(region, { childList: true, subtree: true });
-  window.addEventListener("keydown", end, true);
-  return end;
 }

@@ -25,6 +25,12 @@ export function keepFocusInside(scope: HTMLElement): () => void {
   };
 }
 
+/** For when the page could be reached by nobody: the top-most dialog takes the focus that it could not have then. */
+export function focusTopDialog(): void {
+  const scope = scopes.at(-1);
+  if (scope && !scope.contains(document.activeElement)) firstControl(scope).focus({ preventScroll: true });
+}
+
 function firstControl(scope: HTMLElement): HTMLElement {
   const wanted = scope.querySelector<HTMLElement>("[data-autofocus]");
   if (wanted) return wanted;

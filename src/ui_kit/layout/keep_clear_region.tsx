@@ -1,4 +1,4 @@
-import type { ComponentChildren } from "preact";
+import type { ComponentChildren, RefObject } from "preact";
 import { useLayoutEffect, useRef } from "preact/hooks";
 
 /** A part of the screen that the floating player window must not cover. */
@@ -12,18 +12,24 @@ const areas = new Set<KeepClearArea>();
 
 export const keepClearAreas: ReadonlySet<KeepClearArea> = areas;
 
-export function KeepClearRegion({ children }: { readonly children: ComponentChildren }) {
-  const region = useRef<HTMLDivElement>(null);
+/** For what is drawn already: the answered reference takes its element. */
+export function useKeepClear<T extends HTMLElement>(): RefObject<T | null> {
+  const region = useRef<T>(null);
   useLayoutEffect(() => {
     const element = region.current!;
     const area: KeepClearArea = {
       get isMounted() {
-        return element.isConnected;
+        // What is hidden, or on a page below another one, can't be used
+        return element.isConnected && !element.closest("[inert]");
       },
       box: () => element.getBoundingClientRect(),
     };
     areas.add(area);
     return () => void areas.delete(area);
   }, []);
-  return <div ref={region}>{children}</div>;
+  return region;
+}
+
+export function KeepClearRegion({ children }: { readonly children: ComponentChildren }) {
+  return <div ref={useKeepClear<HTMLDivElement>()}>{children}</div>;
 }

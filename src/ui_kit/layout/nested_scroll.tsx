@@ -2,7 +2,7 @@ import { type ReadonlySignal, signal } from "@preact/signals";
 import type { ComponentChildren, CSSProperties } from "preact";
 import { useLayoutEffect, useRef } from "preact/hooks";
 import { scrollSmoothly } from "../focus/scrolling.ts";
-import { px } from "./pixels.ts";
+import { px, zoomOf } from "./pixels.ts";
 import "./nested_scroll.css";
 
 /** Reads and moves a `NestedScroll`. */
@@ -20,6 +20,12 @@ export class NestedScrollController {
   /** How far the content below the header is scrolled. */
   get innerOffset(): number {
     return Math.max(0, this.#offset.value - this.#headerRange);
+  }
+
+  /** Of a part of the content: there it begins below what stays visible. */
+  innerOffsetOf(part: HTMLElement): number {
+    const content = part.closest(".nested-scroll__content")!;
+    return (part.getBoundingClientRect().top - content.getBoundingClientRect().top) / zoomOf(part);
   }
 
   /** Does nothing while there is no view. */

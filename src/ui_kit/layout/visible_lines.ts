@@ -70,15 +70,32 @@ export function useVisibleLines(
       else if (axis === "vertical" || target === element.parentElement) look();
     };
     document.addEventListener("scroll", scrolled, { capture: true, passive: true });
+    // Also when it has slid in with all that is around it
+    const moved = ({ target }: Event) => {
+      if (target instanceof Node && target !== element && target.contains(element)) look();
+    };
+    document.addEventListener("animationend", moved);
     return () => {
       cancelAnimationFrame(frame);
       clearTimeout(late);
       sizes.disconnect();
       document.removeEventListener("scroll", scrolled, true);
+      document.removeEventListener("animationend", moved);
     };
   }, [list, look, axis]);
 
   return range;
+}
+
+/** In order. The line with the focus stays, and so do those that the next key press may lead to. */
+export function linesToDraw({ first, end }: LineRange, focusedLine: number | null, count: number): number[] {
+  const lines = new Set<number>();
+  const add = (from: number, until: number) => {
+    for (let line = Math.max(0, from); line < Math.min(count, until); line++) lines.add(line);
+  };
+  add(first, end);
+  if (focusedLine !== null) add(focusedLine - 1, focusedLine + 2);
+  return [...lines].sort((a, b) => a - b);
 }
 
 /** What the scrolling views around the element leave to be seen. */

@@ -15,6 +15,8 @@ export interface BottomSheetOptions<T> {
   readonly bottomInset?: number;
   readonly barrierColor?: string;
   readonly dismissible?: boolean;
+  /** For a look of its own. */
+  readonly class?: string;
 }
 
 export function showBottomSheet<T = void>(options: BottomSheetOptions<T>): OverlayHandle<T> {
@@ -25,7 +27,7 @@ export function showBottomSheet<T = void>(options: BottomSheetOptions<T>): Overl
     barrierColor,
     view: (handle) => (
       <div
-        class="bottom-sheet"
+        class={`bottom-sheet ${options.class ?? ""}`}
         role="dialog"
         aria-modal="true"
         aria-label={label}

@@ -1,6 +1,8 @@
 import type { ComponentChildren } from "preact";
-import type { Icon } from "../icons.ts";
+import { PillButton } from "../controls/pill_button.tsx";
+import { CloseIcon, type Icon } from "../icons.ts";
 import { px } from "../layout/pixels.ts";
+import { pick } from "../texts/app_localizations.ts";
 import { type OverlayHandle, openOverlay } from "./overlay_stack.ts";
 import "./dialog.css";
 
@@ -13,8 +15,14 @@ export interface DialogOptions<T> {
   readonly actions?: (dialog: OverlayHandle<T>) => ComponentChildren;
   /** Whether a tap outside closes it; yes by default. */
   readonly dismissible?: boolean;
+  /** At the end of the title; a remote control has a key for it. */
+  readonly hasCloseButton?: boolean;
   readonly maxWidth?: number;
   readonly barrierColor?: string;
+  /** Custom properties in place of those of the theme. */
+  readonly colors?: Readonly<Record<`--${string}`, string>>;
+  /** For a look of its own. */
+  readonly class?: string;
 }
 
 /** Needs no view around it. `content` and `actions` are drawn anew when a signal that they read changes. */
@@ -36,17 +44,26 @@ function DialogView({ options, handle }: { options: DialogOptions<unknown>; hand
   const actions = options.actions?.(handle);
   return (
     <div
-      class="dialog"
+      class={`dialog ${options.class ?? ""}`}
       role="dialog"
       aria-modal="true"
       aria-label={title ?? options.label}
       tabIndex={-1}
-      style={{ maxWidth: px(maxWidth) }}
+      style={{ maxWidth: px(maxWidth), ...options.colors }}
     >
       {(IconView || title) && (
         <header class="dialog__header">
           {IconView && <IconView class="dialog__icon" size={28} aria-hidden="true" />}
           {title && <h2 class="dialog__title">{title}</h2>}
+          {options.hasCloseButton && (
+            <PillButton
+              class="dialog__close"
+              look="plain"
+              icon={CloseIcon}
+              name={pick("Cerrar", "Close")}
+              onTap={() => handle.close()}
+            />
+          )}
         </header>
       )}
       {options.content && <div class="dialog__content">{options.content(handle)}</div>}

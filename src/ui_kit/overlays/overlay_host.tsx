@@ -6,20 +6,21 @@ import { px } from "../layout/pixels.ts";
 import { addSnackBarHost, currentSnackBar, currentToast } from "./messages.ts";
 import { type Overlay, overlays } from "./overlay_stack.ts";
 import { TooltipView } from "./tooltip.tsx";
+import { setOverlayHost } from "./top_layer.ts";
 import "./overlay_host.css";
 
 /** Shows every dialog, sheet, snack bar and toast. Placed once, after the pages. */
 export function OverlayHost() {
   useEffect(addSnackBarHost, []);
   return (
-    <>
+    <div ref={setOverlayHost} class="overlay-host">
       {overlays.shown.value.map((overlay) => (
         <OverlayLayer key={overlay.id} overlay={overlay} />
       ))}
       <SnackBarView />
       <ToastView />
       <TooltipView />
-    </>
+    </div>
   );
 }
 
@@ -30,7 +31,12 @@ function OverlayLayer({ overlay }: { overlay: Overlay }) {
     if (!isClosing) return keepFocusInside(layer.current!.querySelector<HTMLElement>(".overlay__place > *")!);
   }, [isClosing]);
   return (
-    <div ref={layer} class={`overlay overlay--${overlay.kind} ${isClosing ? "overlay--closing" : ""}`}>
+    <div
+      ref={layer}
+      class={`overlay overlay--${overlay.kind} ${isClosing ? "overlay--closing" : ""}`}
+      // Arrow keys would lead back into it
+      inert={isClosing}
+    >
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the back key does the same for keyboards */}
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: as above */}
       <div

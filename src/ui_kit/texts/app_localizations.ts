@@ -41,6 +41,11 @@ export function appStrings(): AppLocalizations {
   return findOrNull("themeService")?.strings.value ?? tables[resolveAppLocale(platform().device.locale)];
 }
 
+/** In the device's language: for what shows while the application's own may not be known. */
+export function pickForDevice<T>(spanish: T, english: T): T {
+  return tables[resolveAppLocale(platform().device.locale)].pick(spanish, english);
+}
+
 /** The Spanish or the English text, whichever language is in force. */
 export function pick<T>(spanish: T, english: T): T {
   return appStrings().pick(spanish, english);

@@ -1,5 +1,6 @@
 import type { ColorScheme } from "./color_scheme.ts";
 import { buildLibraryScheme, type LibraryScheme, librarySchemes } from "./library_schemes.ts";
+import { lookName } from "./look_names.ts";
 import { type ThemePreset, themePresets } from "./presets.ts";
 
 /** One entry of the list of looks: a preset or a library scheme, the other is null. */
@@ -51,7 +52,7 @@ export function themeChoices(): readonly ThemeChoice[] {
 export function themeChoiceDisplay({ preset, colorScheme }: ThemeChoice): ThemeChoiceDisplay {
   if (preset) {
     return {
-      name: preset.displayName,
+      name: lookName(preset.displayName),
       description: `${preset.displayName} palette`,
       lightSwatch: presetSwatch(preset.lightScheme),
       darkSwatch: presetSwatch(preset.darkScheme),
@@ -59,7 +60,7 @@ export function themeChoiceDisplay({ preset, colorScheme }: ThemeChoice): ThemeC
   }
   const { name, description } = colorScheme!;
   return {
-    name,
+    name: lookName(name),
     description,
     lightSwatch: presetSwatch(buildLibraryScheme(colorScheme!, "light")),
     darkSwatch: presetSwatch(buildLibraryScheme(colorScheme!, "dark")),

@@ -1,8 +1,10 @@
+import { ParallelLimit } from "../../../parallel_limit.ts";
 import { fetchBytes } from "../../../web/fetch_bytes.ts";
 import { headersOfBrowser } from "./browser_profiles.ts";
 
 const longestRequestMs = 60_000;
 const largestAnswer = 16 * 1024 * 1024;
+const longAnswers = new ParallelLimit(8);
 
 /** Answers {status, body} as JSON text. Any status is an answer. */
 export async function requestForScript(url: string, optionsJson: string): Promise<string> {
@@ -18,6 +20,7 @@ export async function requestForScript(url: string, optionsJson: string): Promis
     body: options.body === undefined || options.body === null ? null : String(options.body),
     signal: AbortSignal.timeout(longestRequestMs),
     maxBytes: largestAnswer,
+    longAnswers,
   });
   return JSON.stringify({ status, body: new TextDecoder().decode(bytes) });
 }

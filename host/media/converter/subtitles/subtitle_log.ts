@@ -12,6 +12,8 @@ type PictureCue = {
   canvasWidth: number;
   canvasHeight: number;
 };
+/** A line that shows at some place may have begun this much before it. */
+export const SHOWS_SINCE_MS = 4000;
 /** What one uninterrupted reading has passed. */
 export type Stretch = { fromMs: number; untilMs: number; packets: StoredPacket[] };
 
@@ -62,10 +64,10 @@ export class SubtitleLog {
     return last !== undefined && timeMs >= last.untilMs && timeMs - last.untilMs < SOON_MS;
   }
 
-  /** Null when no reading has passed the beginning of the range. */
+  /** Null when no reading has passed the beginning of the range and what already shows there. */
   cues(fromMs: number, toMs: number): SubtitleCues | null {
     const found = this.#stretches
-      .filter((stretch) => stretch.fromMs <= fromMs && stretch.untilMs > fromMs)
+      .filter((stretch) => stretch.fromMs <= Math.max(0, fromMs - SHOWS_SINCE_MS) && stretch.untilMs > fromMs)
       .sort((a, b) => b.untilMs - a.untilMs)[0];
     if (found === undefined) return null;
     const inRange = (cue: { startMs: number; endMs: number }) => cue.endMs > fromMs && cue.startMs < toMs;

@@ -4,12 +4,10 @@ import type { SubtitleCues, SubtitleTrack } from "../../media_info.ts";
 import { streamsOf } from "../describe_tracks.ts";
 import { MediaInput } from "../media_input.ts";
 import type { MediaAddress } from "../messages.ts";
-import { type Stretch, SubtitleLog } from "./subtitle_log.ts";
+import { SHOWS_SINCE_MS, type Stretch, SubtitleLog } from "./subtitle_log.ts";
 
 /** How far a reading for subtitles alone goes, where it has to pass over pictures and sound as well. */
 const READ_AT_ONCE_MS = 20_000;
-/** A line that already shows began before the place of reading. */
-const READ_BEFORE_MS = 4000;
 /** The reading for pictures and sound may be about to come past. */
 const WAIT_FOR_CONVERSION_MS = 1500;
 const LOOK_AGAIN_MS = 50;
@@ -79,7 +77,7 @@ export class SubtitleReading {
     const indexed = input.format.startsWith("mov");
     const lead = indexed ? subtitles[0]! : (video[0] ?? audio[0] ?? subtitles[0]!);
     input.keepOnly(indexed ? subtitles : [lead, ...subtitles]);
-    const startMs = Math.max(0, fromMs - READ_BEFORE_MS);
+    const startMs = Math.max(0, fromMs - SHOWS_SINCE_MS);
     await input.seek(lead, startMs);
     const observer = this.observe(input, startMs);
     const endMs = indexed ? toMs : Math.min(toMs, fromMs + READ_AT_ONCE_MS);

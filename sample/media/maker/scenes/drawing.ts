@@ -1,6 +1,6 @@
 const tau = Math.PI * 2;
 
-/** The size every scene is drawn in; it is scaled to the size of the film. */
+/** What the scenes' coordinates refer to. */
 export const canvas = { width: 960, height: 540 };
 
 /** Goes to and fro between -amplitude and +amplitude, `cycles` times a loop. */

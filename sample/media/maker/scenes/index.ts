@@ -14,11 +14,11 @@ const scenes = { sierra, bahia, aurora, desierto, orbita, ciudad, arrecife, prad
 
 export type SceneName = keyof typeof scenes;
 
-export function sceneNames(): SceneName[] {
-  return Object.keys(scenes) as SceneName[];
-}
-
-export function drawScene(name: SceneName, phase: number): string {
-  const view = `viewBox="0 0 ${canvas.width} ${canvas.height}" width="${canvas.width}" height="${canvas.height}"`;
-  return `<svg xmlns="http://www.w3.org/2000/svg" ${view}>${scenes[name](phase)}</svg>`;
+export function drawScene(
+  name: SceneName,
+  phase: number,
+  { width, height }: { width: number; height: number },
+): string {
+  const view = `viewBox="0 0 ${canvas.width} ${canvas.height}" width="${width}" height="${height}"`;
+  return `<svg xmlns="http://www.w3.org/2000/svg" ${view} preserveAspectRatio="none">${scenes[name](phase)}</svg>`;
 }

@@ -1,8 +1,15 @@
 import { find } from "../../../services/registry.ts";
-import { type AppLocale, DropDown, pick, TvIcon } from "../../../ui_kit/index.ts";
-import { chooseUiMode } from "../../main_layout/index.ts";
-import { SettingsActionRow, SettingsControlRow, SettingsSwitchRow } from "../rows/settings_rows.tsx";
-import { SettingsSection } from "../rows/settings_section.tsx";
+import {
+  type AppLocale,
+  DropDown,
+  pick,
+  SettingsActionRow,
+  SettingsControlRow,
+  SettingsSection,
+  SettingsSwitchRow,
+  TvIcon,
+} from "../../../ui_kit/index.ts";
+import { chooseUiMode } from "../../main_layout/choose_ui_mode.tsx";
 import { GraphicsEngineTile } from "./graphics_engine_tile.tsx";
 import { NotificationsRow } from "./notifications_row.tsx";
 import { ThemeSwatchStrip } from "./theme_swatch_strip.tsx";

@@ -1,9 +1,7 @@
 import { useEffect } from "preact/hooks";
 import { find } from "../../../services/registry.ts";
-import { BookmarkRemoveIcon, HistoryIcon, pick } from "../../../ui_kit/index.ts";
+import { BookmarkRemoveIcon, HistoryIcon, pick, SettingsActionRow, SettingsSection } from "../../../ui_kit/index.ts";
 import { type ClearableList, clearLabel, requestFavHistCounts } from "../cache_cleanup_controller.ts";
-import { SettingsActionRow } from "../rows/settings_rows.tsx";
-import { SettingsSection } from "../rows/settings_section.tsx";
 
 export function CacheSection() {
   useEffect(requestFavHistCounts, []);

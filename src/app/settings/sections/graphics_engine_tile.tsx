@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from "preact/hooks";
-import { pick, showToast } from "../../../ui_kit/index.ts";
+import { pick, SettingsRadioRow, showToast } from "../../../ui_kit/index.ts";
 import {
   choiceFromStatus,
   overrideForChoice,
@@ -9,7 +9,6 @@ import {
   rendererChoices,
   setRendererOverride,
 } from "../../renderer/renderer_choice.ts";
-import { SettingsRadioRow } from "../rows/settings_rows.tsx";
 
 export function GraphicsEngineTile() {
   const [status, setStatus] = useState<RendererStatus | null>(null);

@@ -1,11 +1,10 @@
-import { AssistantSheet } from "../../../catalogue/assistant/assistant_sheet.tsx";
-import { startGuidedTour } from "../../../catalogue/tour/guided_tour.tsx";
 import { find } from "../../../services/registry.ts";
-import { HelpIcon, InfoIcon, pick, TourIcon } from "../../../ui_kit/index.ts";
-import { AboutPage, openUriExternally } from "../../about/index.ts";
+import { HelpIcon, InfoIcon, pick, SettingsActionRow, SettingsSection, TourIcon } from "../../../ui_kit/index.ts";
+import { AboutPage } from "../../about/about_page.tsx";
+import { openUriExternally } from "../../about/open_externally.ts";
+import { AssistantSheet } from "../../assistant/assistant_sheet.tsx";
+import { startGuidedTour } from "../../tour/guided_tour.tsx";
 import { loadAppVersionInfo } from "../../update/app_version.ts";
-import { SettingsActionRow } from "../rows/settings_rows.tsx";
-import { SettingsSection } from "../rows/settings_section.tsx";
 
 export function HelpSection() {
   const navigator = find("navigator");

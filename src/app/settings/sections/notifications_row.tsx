@@ -1,7 +1,5 @@
 import { findOrNull } from "../../../services/registry.ts";
-import { pick } from "../../../ui_kit/index.ts";
-import "../../notifications/index.ts";
-import { SettingsSwitchRow } from "../rows/settings_rows.tsx";
+import { pick, SettingsSwitchRow } from "../../../ui_kit/index.ts";
 
 /** Only there when push messages can arrive. */
 export function NotificationsRow() {

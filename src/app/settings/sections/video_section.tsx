@@ -1,8 +1,17 @@
 import type { Signal } from "@preact/signals";
 import { useEffect } from "preact/hooks";
-import { showPlayerSettings } from "../../../player/index.ts";
+import { showPlayerSettings } from "../../../player/settings/show_player_settings.ts";
 import { find } from "../../../services/registry.ts";
-import { DownloadIcon, pick, RestartIcon } from "../../../ui_kit/index.ts";
+import type { VideoScale } from "../../../shared/video_scale.ts";
+import {
+  DownloadIcon,
+  pick,
+  RestartIcon,
+  SettingsActionRow,
+  SettingsRadioRow,
+  SettingsSection,
+  SettingsSwitchRow,
+} from "../../../ui_kit/index.ts";
 import { setMediaDownloadsEnabled } from "../../options/media_downloads.ts";
 import {
   loadPlayerEngine,
@@ -19,9 +28,6 @@ import {
   volumeBoostLabel,
   volumeBoosts,
 } from "../../options/video_options.ts";
-import type { VideoScale } from "../../state/app_state_controller.ts";
-import { SettingsActionRow, SettingsRadioRow, SettingsSwitchRow } from "../rows/settings_rows.tsx";
-import { SettingsSection } from "../rows/settings_section.tsx";
 
 export function VideoSection() {
   const { isTv } = find("appStateController");

@@ -15,8 +15,8 @@ export function TvThemeStrip() {
     >
       {controller.displays.map(({ name, darkSwatch, lightSwatch }, position) => (
         <TvTile
-          key={name}
-          viewKey={name}
+          key={position}
+          viewKey={`look-${position}`}
           role="radio"
           selected={controller.isThemeChoiceSelected(position)}
           width={140}

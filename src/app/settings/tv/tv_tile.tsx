@@ -20,9 +20,6 @@ export function TvTile({ zoom, look, children, ...tile }: TvTileProps) {
       class={`tv-tile tv-tile--${look ?? lookOf(tile)}`}
       focusZoom={zoom}
       background="var(--tv-tile-fill)"
-      focusedBackground="var(--tv-tile-fill)"
-      focusBorderColor="var(--text-accent)"
-      focusBorderWidth={3}
     >
       {children}
     </FocusTile>

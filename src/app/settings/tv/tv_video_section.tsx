@@ -1,5 +1,5 @@
 import { useEffect } from "preact/hooks";
-import { forcedQualities, type TarvixQualityFirst } from "../../../player/index.ts";
+import { forcedQualities, type TarvixQualityFirst } from "../../../player/settings/engine_preference.ts";
 import { find } from "../../../services/registry.ts";
 import { CheckCircleIcon, pick, RadioIcon, RestartIcon } from "../../../ui_kit/index.ts";
 import {

@@ -1,0 +1,108 @@
+import { mkdirSync, renameSync } from "node:fs";
+import { dirname } from "node:path";
+import { DownloadFault } from "../../../src/shared/downloads/download_faults.ts";
+import type { NativeMediaDownloadTask } from "../../../src/shared/downloads/download_task.ts";
+import { OriginConnections } from "../../media/relay/origin_request.ts";
+import { endWhenTooLarge } from "../../memory_limit.ts";
+import type { DownloadReport, FromDownload, ToDownload } from "./messages.ts";
+import { ResourceDownload } from "./resource_download.ts";
+
+/*
+ * The process that makes one download. It may be ended at any moment: what is on the disk tells the next one where to go
+ * on. It ends with its host.
+ */
+
+const progressEveryMs = 250;
+
+async function download(task: NativeMediaDownloadTask): Promise<void> {
+  let told = 0;
+  const figures = () => ({
+    downloadedBytes: resources.reduce((sum, { bytes }) => sum + bytes, 0),
+    totalBytes: expectedBytes(task, resources),
+    completedResources: resources.filter(({ isWhole }) => isWhole).length,
+    totalResources: resources.length,
+  });
+  const report = (status: string, more: Partial<DownloadReport> = {}) => {
+    told = performance.now();
+    send({ report: { status, message: "", note: "", ...figures(), ...more } });
+  };
+  const options = {
+    origin: { headers: task.headers, connections: new OriginConnections() },
+    mayReuse: task.reuseExistingArtifacts,
+    onProgress() {
+      if (performance.now() - told >= progressEveryMs) report("progress");
+    },
+    onRetry: (fault: DownloadFault) => report("retrying", { note: fault.message }),
+  };
+  const resources = task.resources.map((resource) => {
+    mkdirSync(dirname(resource.path), { recursive: true });
+    return new ResourceDownload(resource, options);
+  });
+
+  report("sizing");
+  told = Number.POSITIVE_INFINITY;
+  for (const resource of resources) await resource.prepare();
+  report("sized");
+  for (const resource of resources) {
+    await resource.run();
+    report("progress");
+  }
+  options.origin.connections.close();
+
+  report("verifying");
+  const parts = task.resources.filter(({ role }) => role !== "subtitle");
+  const { checkMedia, mergeResources } = await import("./merge.ts");
+  for (const download of resources) {
+    if (!/^(video|audio)$/.test(download.resource.role)) continue;
+    await checkMedia(download.resource).catch((error) => {
+      download.discard();
+      throw error;
+    });
+  }
+  if (!task.mux) return;
+  report("mux_waiting");
+  await turnToMerge();
+  report("muxing", { downloadedBytes: 0 });
+  // The output may have the name of a part
+  const merged = `${task.outputPath}.merged.tmp`;
+  await mergeResources(parts, merged, (downloadedBytes, totalBytes) =>
+    report("muxing", { downloadedBytes, totalBytes }),
+  );
+  renameSync(merged, task.outputPath);
+}
+
+function expectedBytes(task: NativeMediaDownloadTask, resources: readonly ResourceDownload[]): number {
+  const known = resources.map((resource) => resource.expectedBytes);
+  const sum = known.reduce((total, bytes) => total + bytes, 0);
+  return known.includes(0) ? Math.max(sum, task.expectedBytes) : sum;
+}
+
+function turnToMerge(): Promise<void> {
+  return new Promise((resolve) => {
+    process.once("message", () => resolve());
+    send({ wantsToMerge: true });
+  });
+}
+
+function send(message: FromDownload): void {
+  if (process.connected) process.send!(message);
+}
+
+function faultOf(error: unknown): DownloadFault {
+  if (error instanceof DownloadFault) return error;
+  const { code = "" } = error as NodeJS.ErrnoException;
+  return new DownloadFault(/^E(NOSPC|DQUOT|FBIG)$/.test(code) ? "disk_full" : "failed", String(error));
+}
+
+endWhenTooLarge();
+process.on("disconnect", () => process.exit(0));
+process.once("message", async ({ task }: ToDownload) => {
+  const end: FromDownload = await download(task).then(
+    () => ({ end: null }),
+    (error) => {
+      const { code, message } = faultOf(error);
+      return { end: { code, detail: message } };
+    },
+  );
+  process.send!(end, () => process.exit(0));
+});

@@ -1,0 +1,283 @@
+import { mkdtemp, readdir, readFile, rm, symlink } from "node:fs/promises";
+import type { IncomingMessage, ServerResponse } from "node:http";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { downloadFaults } from "../../../src/shared/downloads/download_faults.ts";
+import type { FromCore } from "../../../src/shared/messages/index.ts";
+import { describeMedia } from "../../media/converter/describe_tracks.ts";
+import { MediaInput } from "../../media/converter/media_input.ts";
+import { send } from "../../media/testing/served_media.ts";
+import { makeTestMedia } from "../../media/testing/test_media.ts";
+import { type JobClient, jobClient } from "../testing/job_client.ts";
+import { type WebService, webService } from "../testing/web_service.ts";
+import { createDownloads, type Downloads } from "./index.ts";
+
+const seconds = 8;
+const pieceCount = 20;
+let folder: string;
+let film: Buffer;
+let plain: Buffer;
+
+let workRoot: string;
+let service: WebService;
+let pages: Map<string, (request: IncomingMessage, response: ServerResponse) => void>;
+let downloads: Downloads;
+let page: JobClient<"MediaDownloadCommand">;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), "lumora-downloads-"));
+  const media = { seconds, video: { codec: "libx264" }, audio: [{ codec: "aac", language: "spa" }] } as const;
+  film = await readFile(await makeTestMedia({ ...media, audio: [...media.audio], path: join(folder, "film.ts") }));
+  plain = await readFile(await makeTestMedia({ ...media, audio: [...media.audio], path: join(folder, "film.mp4") }));
+  // Long enough for several connections
+  const padding = Buffer.alloc(20 * 1024 * 1024);
+  padding.writeUInt32BE(padding.length);
+  padding.write("free", 4);
+  plain = Buffer.concat([plain, padding]);
+});
+afterAll(() => rm(folder, { recursive: true }));
+
+beforeEach(async () => {
+  workRoot = await mkdtemp(join(folder, "work-"));
+  pages = new Map();
+  for (let piece = 0; piece < pieceCount; piece++) {
+    const size = Math.ceil(film.length / 188 / pieceCount) * 188;
+    for (const name of ["v", "a", "b"]) {
+      pages.set(`/${name}${piece}.ts`, send(film.subarray(piece * size, (piece + 1) * size)));
+    }
+  }
+  service = await webService((address, response, request) => {
+    const answer = pages.get(address.pathname);
+    if (answer) answer(request, response);
+    else response.writeHead(404).end();
+  });
+  downloads = createDownloads({ workRoot });
+  page = jobClient(downloads.handlers);
+});
+afterEach(async () => {
+  await downloads.close();
+  await service.close();
+});
+
+/** A busy machine takes its time to begin a process. */
+const until = (check: () => unknown) => vi.waitFor(check, 20_000);
+const playlist = (name: string, more = "#EXT-X-ENDLIST") =>
+  `#EXTM3U\n${Array.from({ length: pieceCount }, (_, piece) => `#EXTINF:0.4,\n${name}${piece}.ts\n`).join("")}${more}`;
+const at = (path: string) => join(workRoot, "one", path);
+const hls = (path: string, selector: string, name: string, hlsManifest = playlist(name)) => ({
+  path: at(path),
+  role: selector === "none" ? "subtitle" : selector === "audio" ? "audio" : "video",
+  selector,
+  fileName: path,
+  hlsPlaylistUrl: `${service.url}/list.m3u8`,
+  hlsManifest,
+});
+const file = (path: string, url: string, role = "video", selector = "all") => ({
+  path: at(path),
+  role,
+  selector,
+  fileName: path,
+  sources: [{ url: `${service.url}${url}`, rangeStart: null, rangeLength: null }],
+});
+const plan = (artifacts: object[], more: object = {}) => ({
+  taskId: "one",
+  outputPath: at("Film.mp4"),
+  outputFileName: "Film.mp4",
+  mux: true,
+  reuseExistingArtifacts: true,
+  artifacts,
+  ...more,
+});
+
+type Event = FromCore["MediaDownloadEvent"];
+const events = (client = page) => client.answers.map(({ message }) => message as Event);
+async function run(task: object, client = page): Promise<Event> {
+  const command = { taskId: 7n, command: "start", payload: JSON.stringify(task) };
+  await downloads.handlers.MediaDownloadCommand(command, client.connection);
+  const ends = events(client).filter(({ status }) => /^(completed|failed|cancelled)$/.test(status));
+  expect(ends).toHaveLength(1);
+  return events(client).at(-1)!;
+}
+const cancel = () =>
+  downloads.handlers.MediaDownloadCommand(
+    { taskId: 8n, command: "cancel", payload: '{"taskId":"one"}' },
+    page.connection,
+  );
+
+async function describe(path: string) {
+  const input = await MediaInput.openFile(path);
+  const { durationMs, video, audio, subtitles } = describeMedia(input);
+  await input.close();
+  const codecs = [...video, ...audio, ...subtitles].map(({ codec }) => codec);
+  return { codecs, seconds: Math.round((durationMs ?? 0) / 1000) };
+}
+
+test("a film in pieces is paused and goes on with what is there, until it is one file of all tracks", async () => {
+  const task = plan([hls("video.ts", "video", "v"), hls("audio_0.ts", "audio", "a"), hls("audio_1.ts", "audio", "b")]);
+  // Holds the download in the middle of the first sound
+  const held = pages.get("/a9.ts")!;
+  pages.set("/a9.ts", () => {});
+  const first = run(task);
+  await until(() => expect(service.asked.filter((path) => path.startsWith("/a"))).toHaveLength(pieceCount));
+  await until(async () => expect(await readdir(at(""))).toContain(`audio_0.ts.${pieceCount - 1}.tmp`));
+  await cancel();
+  expect((await first).status).toBe("cancelled");
+  expect(await readdir(at(""))).not.toContain("audio_0.ts");
+
+  pages.set("/a9.ts", held);
+  service.asked.length = 0;
+  const next = jobClient(downloads.handlers);
+  expect(await run(task, next)).toMatchObject({ status: "completed", taskId: 7n });
+  expect(service.asked.filter((path) => !path.startsWith("/b"))).toEqual(["/a9.ts"]);
+  expect(await describe(at("Film.mp4"))).toEqual({ codecs: ["avc1.4d400c", "mp4a.40.2", "mp4a.40.2"], seconds });
+  const order = [...new Set(events(next).map(({ status }) => status))];
+  expect(order).toEqual(["started", "sizing", "sized", "progress", "verifying", "mux_waiting", "muxing", "completed"]);
+  expect(JSON.parse(events(next).at(-1)!.progressJson)).toEqual({ completedResources: 3, totalResources: 3 });
+});
+
+test("a file is continued at the byte where the line broke", async () => {
+  let sent = 0;
+  pages.set("/film.mp4", (request, response) => {
+    const end = response.end.bind(response);
+    response.end = ((content?: Buffer) => {
+      if (!content || content.length < 3_000_000) return end(content);
+      sent += 2_000_000;
+      return response.write(content.subarray(0, 2_000_000), () => setTimeout(() => response.destroy(), 20));
+    }) as typeof response.end;
+    send(plain)(request, response);
+  });
+  const task = plan([file("Film.mp4", "/film.mp4")], { mux: false });
+  expect(await run(task)).toMatchObject({ status: "completed", downloadedBytes: BigInt(plain.length) });
+  expect(plain.equals(await readFile(at("Film.mp4")))).toBe(true);
+  expect(sent).toBeLessThan(plain.length);
+  expect(events().map(({ status }) => status)).toContain("retrying");
+});
+
+test("a server that knows no ranges still gives the right bytes", async () => {
+  pages.set("/film.mp4", (_, response) => response.end(plain));
+  const task = plan([file("Film.mp4", "/film.mp4")], { mux: false });
+  expect((await run(task)).status).toBe("completed");
+  expect(plain.equals(await readFile(at("Film.mp4")))).toBe(true);
+});
+
+test("a film that begins to count anew in the middle goes on", async () => {
+  const twice = playlist("v", "#EXT-X-DISCONTINUITY\n") + playlist("a").replace("#EXTM3U\n", "");
+  expect((await run(plan([hls("video.ts", "all", "v", twice)]))).status).toBe("completed");
+  expect(await describe(at("Film.mp4"))).toMatchObject({ seconds: 2 * seconds });
+});
+
+test("a server that refuses several connections is asked over fewer", async () => {
+  let open = 0;
+  for (const [path, send] of pages) {
+    pages.set(path, (request, response) => {
+      if (open >= 2) return response.writeHead(path.startsWith("/v1") ? 403 : 503).end();
+      open++;
+      setTimeout(
+        () =>
+          send(
+            request,
+            response.once("finish", () => open--),
+          ),
+        10,
+      );
+    });
+  }
+  expect((await run(plan([hls("video.ts", "all", "v")]))).status).toBe("completed");
+});
+
+test("subtitles in pieces become one file, others a track of the film", async () => {
+  const cue = (start: string, text: string) => `00:0${start}.000 --> 00:0${start}.900\n${text}`;
+  const head = (seconds: number) => `WEBVTT\nX-TIMESTAMP-MAP=MPEGTS:${900_000 + seconds * 90_000},LOCAL:00:00:00.000`;
+  pages.set("/0.vtt", (_, response) => response.end(`${head(0)}\n\n${cue("1", "Hola")}\n\n${cue("3", "Adiós")}\n`));
+  pages.set("/1.vtt", (_, response) => response.end(`${head(0)}\n\n${cue("3", "Adiós")}\n`));
+  pages.set("/2.vtt", (_, response) => response.end(`${head(4)}\r\n\r\n${cue("1", "Fin")}\r\n`));
+  const list = "#EXTM3U\n#EXTINF:2,\n0.vtt\n#EXTINF:2,\n1.vtt\n#EXTINF:2,\n2.vtt\n#EXT-X-ENDLIST";
+  const task = plan([
+    hls("video.ts", "all", "v"),
+    file("subtitle_0.mp4", "/0.vtt", "muxSubtitle", "text"),
+    hls("subtitles/es.vtt", "none", "", list),
+  ]);
+  expect((await run(task)).status).toBe("completed");
+  expect(await readFile(at("subtitles/es.vtt"), "utf8")).toBe(
+    `WEBVTT\n\n${cue("1", "Hola")}\n\n${cue("3", "Adiós")}\n\n00:00:05.000 --> 00:00:05.900\nFin\n`,
+  );
+  expect((await describe(at("Film.mp4"))).codecs).toEqual(["avc1.4d400c", "mp4a.40.2", "mov_text"]);
+});
+
+const answer =
+  (status: number, text = "") =>
+  (_: IncomingMessage, response: ServerResponse) => {
+    response.writeHead(status).end(text);
+  };
+const html = "<!DOCTYPE html><title>Log in</title>";
+test.each<[string, keyof typeof downloadFaults, () => object | Promise<object>]>([
+  ["an encrypted playlist", "encrypted", () => withVideo(playlist("v", '#EXT-X-KEY:METHOD=AES-128,URI="k"'))],
+  ["a live stream", "live", () => withVideo(playlist("v", ""))],
+  ["a playlist of nothing", "no_segments", () => withVideo("#EXTM3U\n#EXT-X-ENDLIST")],
+  ["a segment that isn't there", "missing", () => withPage("/v7.ts", answer(404))],
+  ["a server that refuses", "refused", () => withPage("/v7.ts", answer(403))],
+  [
+    "ranges beyond the end of the file",
+    "missing",
+    () => withVideo("#EXTM3U\n#EXT-X-BYTERANGE:999999999@0\nv0.ts\n#EXTINF:1,\nv1.ts\n#EXT-X-ENDLIST"),
+  ],
+  [
+    "a web page in place of a film",
+    "not_media",
+    () => {
+      pages.set("/film.mp4", (_, response) => response.end(`<p>${html}`));
+      return plan([file("Film.mp4", "/film.mp4")], { mux: false });
+    },
+  ],
+  [
+    "a full disk",
+    "disk_full",
+    async () => {
+      const held = pages.get("/v3.ts")!;
+      const task = withPage("/v3.ts", () => {});
+      const other = jobClient(downloads.handlers);
+      const first = run(task, other);
+      await until(() => expect(service.asked).toContain("/v3.ts"));
+      other.leave();
+      await first;
+      await symlink("/dev/full", at("video.ts.3.part.tmp"));
+      return withPage("/v3.ts", held);
+    },
+  ],
+  ["a track that is said to be there", "bad_plan", () => plan([{ ...hls("video.ts", "all", "v"), hlsManifest: "" }])],
+  ["a plan that leads elsewhere", "bad_plan", () => plan([hls("../two/video.ts", "all", "v")])],
+  [
+    "a plan with another output",
+    "bad_plan",
+    () => ({ ...withVideo(playlist("v")), outputPath: join(folder, "film.mp4") }),
+  ],
+  ["a plan with another id", "bad_plan", () => ({ ...withVideo(playlist("v")), taskId: ".." })],
+  ["a plan that is none", "bad_plan", () => ["?"]],
+])("%s fails as %s", async (_, code, task) => {
+  const end = await run(await task());
+  expect([end.status, end.note, end.message]).toEqual(["failed", code, downloadFaults[code][0]]);
+  const left = await readdir(workRoot, { recursive: true });
+  expect(left.filter((name) => /film\.mp4$/i.test(name))).toEqual([]);
+  expect(await readFile(join(folder, "film.mp4"))).toEqual(plain.subarray(0, plain.length - 20 * 1024 * 1024));
+});
+const withVideo = (manifest: string) => plan([hls("video.ts", "all", "v", manifest)]);
+const withPage = (path: string, page: (request: IncomingMessage, response: ServerResponse) => void) => {
+  pages.set(path, page);
+  return withVideo(playlist("v"));
+};
+
+test("a download ends with its page, and the next page is the only one that writes", async () => {
+  const held = pages.get("/v9.ts")!;
+  pages.set("/v9.ts", () => {});
+  const task = plan([hls("video.ts", "all", "v")]);
+  const command = { taskId: 1n, command: "start", payload: JSON.stringify(task) };
+  const lost = downloads.handlers.MediaDownloadCommand(command, page.connection);
+  await until(() => expect(service.asked).toContain("/v9.ts"));
+  const rival = jobClient(downloads.handlers);
+  expect(await run(task, rival)).toMatchObject({ status: "failed", note: "running" });
+  pages.set("/v9.ts", held);
+  page.leave();
+  expect((await run(task, jobClient(downloads.handlers))).status).toBe("completed");
+  await lost;
+});

@@ -1,0 +1,182 @@
+import { closeSync, openSync, rmSync, statSync, writeSync } from "node:fs";
+import type { IncomingMessage } from "node:http";
+import { DownloadFault } from "../../../src/shared/downloads/download_faults.ts";
+import { totalLength } from "../../media/byte_reader.ts";
+import { MediaFault } from "../../media/media_fault.ts";
+import { askOrigin, type OriginConnections } from "../../media/relay/origin_request.ts";
+import type { Piece } from "./pieces.ts";
+
+const limits = { responseMs: 20_000, stallMs: 30_000 };
+
+export interface Origin {
+  readonly headers: Readonly<Record<string, string>>;
+  readonly connections: OriginConnections;
+}
+
+/** Where a piece is kept while it comes. */
+export interface PieceFile {
+  readonly path: string;
+  /** The version that its bytes belong to; null when none are there, or none that can be continued. */
+  readonly version: string | null;
+  setVersion(version: string): void;
+  /** `count` is negative when bytes were thrown away. */
+  onBytes(count: number): void;
+}
+
+/** It may go better at the next attempt. */
+export class PassingTrouble extends Error {
+  readonly fault: DownloadFault;
+  /** The server has too much to do. */
+  readonly isOverload: boolean;
+  readonly waitMs: number;
+
+  constructor(fault: DownloadFault, { isOverload = false, waitMs = 0 } = {}) {
+    super(fault.message);
+    this.fault = fault;
+    this.isOverload = isOverload;
+    this.waitMs = waitMs;
+  }
+}
+
+/** Makes the file whole, or gets as far as the server lets it: the next attempt goes on from there. */
+export async function fetchPiece(piece: Piece, file: PieceFile, origin: Origin): Promise<void> {
+  const start = piece.start ?? 0;
+  const had = sizeOf(file.path);
+  const kept = file.version === null ? 0 : had;
+  if (kept > 0 && kept === piece.length) return;
+  const isPart = piece.start !== null || piece.length !== null || kept > 0;
+  const end = piece.length === null ? "" : start + piece.length - 1;
+  const response = await ask(piece.url, isPart ? `bytes=${start + kept}-${end}` : null, origin);
+  try {
+    const status = response.statusCode ?? 0;
+    const total = totalLength(response.headers["content-range"]);
+    // Everything had come, only nobody had noted it
+    if (status === 416 && kept > 0 && start + kept === total) return;
+    const version = versionOf(response, total);
+    if (kept > 0 && (status === 416 || version !== file.version)) {
+      rmSync(file.path);
+      file.onBytes(-had);
+      throw new PassingTrouble(new DownloadFault("incomplete", "the file on the server has changed"));
+    }
+    checkStatus(response);
+    const begin = status === 206 ? beginOf(response) : 0;
+    const keep = status === 206 ? kept : 0;
+    if (!(begin <= start + keep)) throw new DownloadFault("missing", "the server sent another part");
+    file.onBytes(keep - had);
+    if (version !== null) file.setVersion(version);
+    await write(response, file, { keep, skip: start + keep - begin, length: piece.length });
+  } finally {
+    if (!response.readableEnded) response.destroy();
+  }
+}
+
+export interface Measured {
+  /** Null: the server doesn't tell. */
+  readonly length: number | null;
+  readonly version: string | null;
+  readonly hasRanges: boolean;
+}
+
+/** Asks for a single byte. */
+export async function measureFile(url: string, origin: Origin): Promise<Measured> {
+  const response = await ask(url, "bytes=0-0", origin);
+  response.on("error", () => {}).destroy();
+  const total = totalLength(response.headers["content-range"]);
+  if (response.statusCode === 206)
+    return { length: total, version: versionOf(response, total), hasRanges: total !== null };
+  if (response.statusCode !== 416) checkStatus(response);
+  const length = response.statusCode === 200 ? lengthOf(response) : null;
+  return { length, version: versionOf(response, null), hasRanges: false };
+}
+
+async function ask(url: string, range: string | null, { headers, connections }: Origin): Promise<IncomingMessage> {
+  const requestHeaders: Record<string, string> = range === null ? {} : { range };
+  try {
+    return (await askOrigin({ url, method: "GET", headers, requestHeaders, limits, connections })).response;
+  } catch (error) {
+    if (!(error instanceof MediaFault) || error.code === "certificate") throw error;
+    throw new PassingTrouble(new DownloadFault("unreachable", error.message));
+  }
+}
+
+function checkStatus({ statusCode = 0, headers }: IncomingMessage): void {
+  if (statusCode >= 200 && statusCode <= 299) return;
+  const detail = `the server answered ${statusCode}`;
+  if (statusCode === 408 || statusCode === 425 || statusCode === 429 || statusCode >= 500) {
+    const waitMs = Math.min(60, Number(headers["retry-after"]) || 0) * 1000;
+    const isOverload = statusCode === 429 || statusCode === 503;
+    throw new PassingTrouble(new DownloadFault("refused", detail), { isOverload, waitMs });
+  }
+  throw new DownloadFault(
+    statusCode === 404 || statusCode === 410 || statusCode === 416 ? "missing" : "refused",
+    detail,
+  );
+}
+
+/** The body without its first `skip` bytes comes after the `keep` bytes that are there, up to `length` in all. */
+async function write(
+  response: IncomingMessage,
+  file: PieceFile,
+  { keep, skip, length }: { keep: number; skip: number; length: number | null },
+): Promise<void> {
+  const promised = lengthOf(response);
+  const descriptor = openSync(file.path, keep > 0 ? "r+" : "w");
+  const stall = setTimeout(() => response.destroy(new Error("nothing came for a while")), limits.stallMs);
+  let came = 0;
+  let at = keep;
+  try {
+    for await (const chunk of response as AsyncIterable<Buffer>) {
+      stall.refresh();
+      if (came === 0 && keep === 0 && isWebPage(chunk)) {
+        throw new PassingTrouble(new DownloadFault("not_media", "a web page came in place of a part"));
+      }
+      const from = Math.max(0, skip - came);
+      came += chunk.length;
+      const part = chunk.subarray(from, length === null ? undefined : from + length - at);
+      for (let written = 0; written < part.length; )
+        written += writeSync(descriptor, part, written, part.length - written, at + written);
+      at += part.length;
+      file.onBytes(part.length);
+      // What was read to its end leaves the connection to the next piece
+      if (at === length && came !== promised) return;
+    }
+  } catch (error) {
+    if (error instanceof PassingTrouble || isOfTheDisk(error)) throw error;
+    throw new PassingTrouble(new DownloadFault("incomplete", String(error)));
+  } finally {
+    clearTimeout(stall);
+    closeSync(descriptor);
+  }
+  if (promised !== null && came < promised) throw new PassingTrouble(new DownloadFault("incomplete"));
+  if (length !== null && at < length) throw new DownloadFault("missing", "a file is shorter than its manifest says");
+  if (at === 0) throw new PassingTrouble(new DownloadFault("missing", "a part is empty"));
+}
+
+/** Servers that want a login or have lost a file often say so in a page that looks like success. */
+function isWebPage(start: Uint8Array): boolean {
+  return /^\uFEFF?\s*<(!doctype html|html|head|body)\b/i.test(Buffer.from(start.subarray(0, 200)).toString());
+}
+
+function isOfTheDisk(error: unknown): boolean {
+  return /^E(NOSPC|DQUOT|FBIG|IO|ROFS|ACCES|PERM|NOENT|MFILE|NFILE)$/.test((error as NodeJS.ErrnoException).code ?? "");
+}
+
+/** Null when nothing tells one version from another. */
+function versionOf({ statusCode, headers }: IncomingMessage, total: number | null): string | null {
+  const length = statusCode === 206 || statusCode === 416 ? total : Number(headers["content-length"] ?? Number.NaN);
+  const name = headers.etag ?? headers["last-modified"];
+  return name === undefined && !length ? null : `${name ?? ""} ${length || ""}`;
+}
+
+function lengthOf({ headers }: IncomingMessage): number | null {
+  const length = headers["content-length"];
+  return length === undefined ? null : Number(length);
+}
+
+function beginOf({ headers }: IncomingMessage): number {
+  return Number(/^bytes (\d+)-/.exec(headers["content-range"] ?? "")?.[1] ?? Number.NaN);
+}
+
+export function sizeOf(path: string): number {
+  return statSync(path, { throwIfNoEntry: false })?.size ?? 0;
+}

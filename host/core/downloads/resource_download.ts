@@ -1,0 +1,266 @@
+import { closeSync, openSync, readFileSync, readSync, renameSync, rmSync, truncateSync, writeSync } from "node:fs";
+import { readdir } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
+import { DownloadFault } from "../../../src/shared/downloads/download_faults.ts";
+import type { MediaDownloadResource } from "../../../src/shared/downloads/download_task.ts";
+import { replaceFile } from "../../storage/replace_file.ts";
+import { fetchPiece, measureFile, type Origin, PassingTrouble, sizeOf } from "./fetch_piece.ts";
+import { joinSubtitles } from "./join_subtitles.ts";
+import { fingerprintOf, type Piece, piecesOf, splitPiece } from "./pieces.ts";
+import { ResumeLog } from "./resume_log.ts";
+
+const connections = 8;
+const mostAttempts = 6;
+/** A server that sends pages in place of films rarely thinks better of it. */
+const mostPages = 3;
+const longestWaitMs = 8000;
+/** An attempt that brings less than this is a failed one. */
+const worthwhileBytes = 64 * 1024;
+
+export interface ResourceDownloadOptions {
+  readonly origin: Origin;
+  readonly mayReuse: boolean;
+  onProgress(): void;
+  onRetry(fault: DownloadFault): void;
+}
+
+/** Fetches the pieces of one file side by side and joins them in their order. */
+export class ResourceDownload {
+  readonly resource: MediaDownloadResource;
+  readonly #options: ResourceDownloadOptions;
+  readonly #log: ResumeLog;
+  #pieces: readonly Piece[] = [];
+  /** Null: not known before the end. */
+  #knownLength: number | null = null;
+  #bytes = 0;
+  #isWhole = false;
+  /** Pieces that are there whole, joined or not. */
+  readonly #fetched = new Set<number>();
+  #workers = connections;
+
+  constructor(resource: MediaDownloadResource, options: ResourceDownloadOptions) {
+    this.resource = resource;
+    this.#options = options;
+    this.#log = new ResumeLog(`${resource.path}.resume.json`);
+  }
+
+  get isWhole(): boolean {
+    return this.#isWhole;
+  }
+
+  get bytes(): number {
+    return this.#bytes;
+  }
+
+  /** As good as can be told by now; 0 when nothing is known. */
+  get expectedBytes(): number {
+    if (this.#isWhole) return this.#bytes;
+    if (this.#knownLength !== null) return this.#knownLength;
+    const share = this.#fetched.size / this.#pieces.length;
+    // A few pieces say little about the others
+    const guess = share > 0.05 ? this.#bytes / share : this.resource.estimatedBytes;
+    return Math.max(this.#bytes, Math.round(guess));
+  }
+
+  /** Finds out what is there and what has to come. */
+  async prepare(): Promise<void> {
+    const { resource } = this;
+    const { mayReuse, origin } = this.#options;
+    let pieces = piecesOf(resource);
+    const there = sizeOf(resource.path);
+    if (pieces.length === 0) {
+      if (there === 0) throw new DownloadFault("bad_plan", "a file without sources is not there");
+      return this.#setWhole(there);
+    }
+    if (mayReuse && there > 0) return this.#setWhole(there);
+
+    let version = "";
+    if (pieces.length === 1) {
+      const [piece] = pieces as [Piece];
+      const measured = await this.#again(() => measureFile(piece.url, origin));
+      const length = piece.length ?? (measured.length === null ? null : measured.length - (piece.start ?? 0));
+      this.#knownLength = length;
+      if (measured.hasRanges && length !== null && length > 0) {
+        pieces = splitPiece({ ...piece, length });
+        version = measured.version ?? "";
+      }
+    } else if (pieces.every(({ length }) => length !== null)) {
+      this.#knownLength = pieces.reduce((sum, { length }) => sum + length!, 0);
+    }
+    this.#pieces = pieces;
+    const about = `${resource.role} ${resource.estimatedBytes} ${version}`;
+    await this.#continueFrom(fingerprintOf(pieces, about), mayReuse);
+  }
+
+  /** Ends when the file has its name. */
+  async run(): Promise<void> {
+    if (this.#isWhole) return;
+    const waiting = this.#pieces.keys();
+    const failed = new AbortController();
+    const work = async (worker: number) => {
+      while (worker < this.#workers && !failed.signal.aborted) {
+        const { value: piece, done } = waiting.next();
+        if (done) return;
+        if (!this.#fetched.has(piece)) await this.#fetch(piece, failed.signal);
+        this.#joinWhatFollows();
+      }
+    };
+    const all = Array.from({ length: connections }, (_, worker) =>
+      work(worker).catch((error) => {
+        failed.abort();
+        throw error;
+      }),
+    );
+    await Promise.all(all);
+    const { path, role } = this.resource;
+    const text = role === "subtitle" && this.#pieces.length > 1 ? joinSubtitles(this.#joinedTexts()) : null;
+    if (text === null) renameSync(this.#joinedPath, path);
+    else {
+      await replaceFile(path, text, false);
+      rmSync(this.#joinedPath);
+    }
+    this.#log.remove();
+    this.#setWhole(sizeOf(path));
+  }
+
+  #joinedTexts(): string[] {
+    const bytes = readFileSync(this.#joinedPath);
+    return this.#log.joined.map((end, piece) => bytes.toString("utf8", this.#log.joined[piece - 1] ?? 0, end));
+  }
+
+  /** The file proved to be no good: the next attempt fetches it anew. */
+  discard(): void {
+    rmSync(this.resource.path, { force: true });
+    this.#log.remove();
+  }
+
+  get #joinedPath(): string {
+    return `${this.resource.path}.tmp`;
+  }
+
+  #pathOf(piece: number, isWhole: boolean): string {
+    return `${this.resource.path}.${piece}.${isWhole ? "" : "part."}tmp`;
+  }
+
+  #setWhole(bytes: number): void {
+    this.#isWhole = true;
+    this.#bytes = bytes;
+  }
+
+  async #continueFrom(fingerprint: string, mayReuse: boolean): Promise<void> {
+    const { path } = this.resource;
+    const name = basename(path);
+    const own = (await readdir(dirname(path))).filter((file) => file.startsWith(`${name}.`) && file.endsWith(".tmp"));
+    const log = this.#log;
+    const length = log.joined.at(-1) ?? 0;
+    const isUsable = mayReuse && log.fingerprint === fingerprint && sizeOf(this.#joinedPath) >= length;
+    if (!isUsable) {
+      for (const file of own) rmSync(join(dirname(path), file));
+      rmSync(path, { force: true });
+      log.begin(fingerprint);
+      return;
+    }
+    if (sizeOf(this.#joinedPath) > length) truncateSync(this.#joinedPath, length);
+    this.#bytes = length;
+    for (const piece of log.joined.keys()) this.#fetched.add(piece);
+    for (const file of own) {
+      const found = /^\.(\d+)\.(part\.)?tmp$/.exec(file.slice(name.length));
+      if (!found) continue;
+      const piece = Number(found[1]);
+      if (piece < log.joined.length) rmSync(join(dirname(path), file));
+      else {
+        this.#bytes += sizeOf(join(dirname(path), file));
+        if (!found[2]) this.#fetched.add(piece);
+      }
+    }
+  }
+
+  async #fetch(piece: number, failed: AbortSignal): Promise<void> {
+    const log = this.#log;
+    const path = this.#pathOf(piece, false);
+    const file = {
+      path,
+      get version() {
+        return log.validators.get(piece) ?? null;
+      },
+      setVersion: (version: string) => log.setValidator(piece, version),
+      onBytes: (count: number) => {
+        this.#bytes += count;
+        this.#options.onProgress();
+      },
+    };
+    await this.#again(
+      () => fetchPiece(this.#pieces[piece]!, file, this.#options.origin),
+      () => sizeOf(path),
+      failed,
+    );
+    if (failed.aborted) return;
+    renameSync(path, this.#pathOf(piece, true));
+    this.#fetched.add(piece);
+  }
+
+  /** Tries until it works, or nothing gets better any more. */
+  async #again<T>(attempt: () => Promise<T>, progress = () => 0, given?: AbortSignal): Promise<T> {
+    let before = progress();
+    for (let failures = 1; ; failures++) {
+      try {
+        return await attempt();
+      } catch (error) {
+        const trouble = this.#troubleOf(error);
+        if (!trouble) throw error;
+        if (trouble.isOverload) this.#workers = Math.max(1, Math.floor(this.#workers / 2));
+        if (progress() >= before + worthwhileBytes) failures = 1;
+        before = progress();
+        const most = trouble.fault.code === "not_media" ? mostPages : mostAttempts;
+        if (failures >= most || given?.aborted) throw trouble.fault;
+        this.#options.onRetry(trouble.fault);
+        await wait(Math.max(trouble.waitMs, Math.min(longestWaitMs, 125 * 2 ** failures)));
+      }
+    }
+  }
+
+  /** Null when there is no use in trying again. */
+  #troubleOf(error: unknown): PassingTrouble | null {
+    if (error instanceof PassingTrouble) return error;
+    // A server that gave some pieces and refuses another may only mind how many are wanted at once
+    const isRefusal = error instanceof DownloadFault && error.code === "refused";
+    return isRefusal && this.#fetched.size > 0 && this.#workers > 1
+      ? new PassingTrouble(error, { isOverload: true })
+      : null;
+  }
+
+  /** Moves the pieces to the end of the file whose turn it is. */
+  #joinWhatFollows(): void {
+    for (let next = this.#log.joined.length; this.#fetched.has(next); next++) {
+      const path = this.#pathOf(next, true);
+      const length = this.#log.joined.at(-1) ?? 0;
+      const added = sizeOf(path);
+      if (length === 0) renameSync(path, this.#joinedPath);
+      else append(path, this.#joinedPath, length);
+      this.#log.addJoined(length + added);
+      rmSync(path, { force: true });
+    }
+  }
+}
+
+const buffer = Buffer.allocUnsafe(1024 * 1024);
+
+function append(from: string, to: string, end: number): void {
+  const source = openSync(from, "r");
+  const target = openSync(to, "r+");
+  try {
+    for (let at = end; ; ) {
+      const count = readSync(source, buffer);
+      if (count === 0) return;
+      for (let written = 0; written < count; ) {
+        const more = writeSync(target, buffer, written, count - written, at);
+        written += more;
+        at += more;
+      }
+    }
+  } finally {
+    closeSync(source);
+    closeSync(target);
+  }
+}

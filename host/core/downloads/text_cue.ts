@@ -1,0 +1,5 @@
+export interface TextCue {
+  readonly startMs: number;
+  readonly endMs: number;
+  readonly text: string;
+}

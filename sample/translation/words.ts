@@ -1,0 +1,61 @@
+/** Common words, "Spanish English"; the first pair with a word is the one that counts. */
+const pairs = `
+el the, la the, los the, las the, lo it, un a, una a, unos some, unas some, al to the, del of the, de of, a to, en in,
+con with, sin without, por by, para for, desde from, hasta until, entre between, sobre on, bajo under, contra against,
+hacia towards, tras behind, y and, e and, o or, u or, ni nor, pero but, porque because, si if, que that, como like,
+qué what, cómo how, cuándo when, dónde where, quién who, cuánto how much, cuando when, donde where, quien who,
+yo I, tú you, él he, ella she, nosotros we, ellos they, usted you, ustedes you, me me, te you, se itself, nos us, le him,
+mi my, mis my, tu your, tus your, su his, sus their, nuestro our, nuestra our, este this, esta this, esto this,
+ese that, esa that, eso that, aquel that, aquella that, estos these, esas those,
+no no, sí yes, ya already, aún still, todavía still, también too, tampoco neither, muy very, más more, menos less,
+tan so, tanto so much, nunca never, siempre always, ahora now, luego later, después after, antes before, hoy today,
+ayer yesterday, mañana tomorrow, aquí here, allí there, ahí there, cerca near, lejos far, dentro inside, fuera outside,
+arriba up, abajo down, bien well, mal badly, casi almost, solo only, quizá perhaps, despacio slowly, pronto soon,
+nadie nobody, alguien somebody, nada nothing, algo something, todo everything, todos everybody, toda all, todas all,
+cada each, otro another, otra another, mismo same, misma same, mucho much, mucha much, muchos many, muchas many,
+poco little, pocos few, varios several, ninguno none, alguno some,
+ser be, soy am, eres are, es is, somos are, son are, era was, eran were, fue was, fueron were, será will be, sido been,
+estar be, estoy am, estás are, está is, estamos are, están are, estaba was,
+tener have, tengo have, tienes have, tiene has, tenemos have, tienen have, tenía had,
+haber have, he have, has have, ha has, han have, había there was, hay there is,
+hacer do, hago do, haces do, hace does, hacen do, hizo did, haz do, hecho done,
+ir go, voy go, vas go, va goes, vamos let's go, van go, ven come, viene comes, venir come, vuelve returns, volver return,
+poder be able, puedo can, puedes can, puede can, podemos can, pueden can, quiero want, quieres want, querer want,
+quiere wants, saber know, sé know, sabes know, sabe knows, ver see, veo see, ves see, visto seen, mira look, mirar look,
+oír hear, oyes hear, oigo hear, escucha listen, decir say, digo say, dices say, dice says, dijo said, dime tell me,
+cuenta tells, contar tell, hablar speak, habla speaks, llamar call, llama calls, llega arrives, llegar arrive,
+sale leaves, salir leave, entrar enter, entra enters, abre opens, abrir open, cierra closes, cerrar close, deja leaves,
+dejar leave, espera wait, esperar wait, busca looks for, buscar look for, encontrar find, encuentra finds, perder lose,
+creer believe, creo believe, pensar think, pienso think, sentir feel, siento feel, vivir live, vive lives, morir die,
+amar love, amo love, dormir sleep, soñar dream, correr run, corre run, caminar walk, comer eat, beber drink, leer read,
+escribir write, recordar remember, recuerdas remember, recuerdo remember, olvidar forget, ayudar help, ayuda help,
+parece seems, cambia changes, empieza begins, termina ends, necesito need, gusta likes,
+hombre man, mujer woman, niño boy, niña girl, niños children, hijo son, hija daughter, padre father, madre mother,
+hermano brother, hermana sister, abuelo grandfather, abuela grandmother, amigo friend, amiga friend, amigos friends,
+señor sir, señora madam, gente people, familia family, persona person, capitán captain, doctor doctor, doctora doctor,
+casa house, puerta door, ventana window, mesa table, llave key, llaves keys, calle street, ciudad city, pueblo village,
+país country, mundo world, tierra earth, mar sea, isla island, río river, agua water, fuego fire, aire air, viento wind,
+lluvia rain, nieve snow, hielo ice, cielo sky, sol sun, luna moon, estrella star, estrellas stars, luz light,
+sombra shadow, noche night, día day, días days, tarde evening, hora hour, horas hours, minuto minute, minutos minutes,
+momento moment, tiempo time, año year, años years, invierno winter, verano summer, vida life, muerte death, amor love,
+corazón heart, mano hand, manos hands, ojos eyes, cabeza head, voz voice, palabra word, palabras words, nombre name,
+historia story, libro book, carta letter, mapa map, camino path, viaje journey, tren train, barco ship, coche car,
+avión plane, puente bridge, puerto harbour, faro lighthouse, montaña mountain, bosque forest, desierto desert,
+jardín garden, flor flower, árbol tree, árboles trees, perro dog, gato cat, pájaro bird, pájaros birds, música music,
+canción song, película film, serie series, café coffee, pan bread, vino wine, dinero money, trabajo work, guerra war,
+paz peace, secreto secret, verdad truth, mentira lie, sueño dream, miedo fear, problema problem, cosa thing,
+cosas things, lugar place, vez time, final end, principio beginning, prisa hurry, silencio silence,
+bueno good, buena good, buenos good, buenas good, malo bad, mala bad, grande big, pequeño small, pequeña small,
+nuevo new, nueva new, viejo old, vieja old, joven young, bonito pretty, largo long, alto tall, último last, última last,
+primero first, primera first, mejor better, peor worse, blanco white, negro black, rojo red, azul blue, verde green,
+listo ready, solos alone, seguro sure, verdadero true, feliz happy, triste sad,
+uno one, dos two, tres three, cuatro four, cinco five, seis six, siete seven, ocho eight, nueve nine, diez ten,
+cien hundred, mil thousand, hola hello, adiós goodbye, gracias thanks, perdón sorry, favor favour, claro of course`;
+
+export const commonWords = pairs
+  .replaceAll("\n", " ")
+  .split(", ")
+  .map((pair) => {
+    const [es = "", ...en] = pair.trim().split(" ");
+    return { es, en: en.join(" ") };
+  });

@@ -1,1 +1,0 @@
-export * from "./ads_manager.ts";

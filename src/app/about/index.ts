@@ -1,2 +1,0 @@
-export { AboutPage } from "./about_page.tsx";
-export { openUriExternally } from "./open_externally.ts";

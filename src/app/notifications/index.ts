@@ -1,2 +1,0 @@
-export * from "./notification_service.ts";
-export * from "./notification_target.ts";

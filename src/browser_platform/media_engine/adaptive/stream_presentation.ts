@@ -1,0 +1,210 @@
+import type shaka from "shaka-player/dist/shaka-player.compiled-es2021.js";
+import type { CueSource } from "../../../shared/subtitles/cue_source.ts";
+import { elementLoaded } from "../element_loaded.ts";
+import { isRefusal, MediaError, Superseded } from "../media_error.ts";
+import type { AudioChoice, Medium, Quality, QualityLimit, SubtitleChoice } from "../medium.ts";
+import type { OnBroken, Presentation, StreamControls } from "../presentation.ts";
+import { secondsAhead } from "../seconds_ahead.ts";
+import { readClearKeys } from "./clear_keys.ts";
+import { relayRequests, type StreamRequests } from "./relayed_requests.ts";
+import { errorOfStream } from "./stream_error.ts";
+import { TextCues } from "./text_cues.ts";
+
+export type StreamOptions = {
+  video: HTMLVideoElement;
+  /** The playlist's own. */
+  address: string;
+  mimeType: string;
+  requests: StreamRequests;
+  drm: Medium["drm"];
+  bufferSeconds: number;
+  onBroken: OnBroken;
+  onRefused(status: number): void;
+};
+
+const SEGMENT_TIMEOUT_MS = 60_000;
+const PLAYLIST_TIMEOUT_MS = 20_000;
+const NEARLY_EMPTY_SECONDS = 1;
+const RETRY_SECONDS = 1;
+/** What stays when another rendition takes over, so that the picture doesn't stop. */
+const KEPT_SECONDS = 4;
+
+let library: Promise<typeof shaka> | null = null;
+
+/** Fetches the player library; early, so that the first stream doesn't wait for it. */
+export function loadStreamLibrary(): Promise<typeof shaka> {
+  library ??= import("shaka-player/dist/shaka-player.compiled-es2021.js").then(
+    (module) => {
+      module.default.polyfill.installAll();
+      return module.default;
+    },
+    (error) => {
+      library = null;
+      throw error;
+    },
+  );
+  return library;
+}
+
+/** HLS and DASH, from outside or made by the host. */
+export class StreamPresentation implements Presentation, StreamControls {
+  readonly stream = this;
+  readonly #options: StreamOptions;
+  readonly #cues = new TextCues();
+  #player: shaka.Player | null = null;
+  #isClosed = false;
+
+  constructor(options: StreamOptions) {
+    this.#options = options;
+  }
+
+  async open(startMs: number): Promise<void> {
+    const { video, address, mimeType, requests, onBroken, onRefused } = this.#options;
+    const { Player, net, util } = await loadStreamLibrary();
+    const player = new Player();
+    this.#player = player;
+    try {
+      if (this.#isClosed) throw new Superseded();
+      const networking = player.getNetworkingEngine()!;
+      const { LICENSE } = net.NetworkingEngine.RequestType;
+      relayRequests(networking, LICENSE, requests);
+      player.configure(this.#configuration());
+      player.addEventListener("downloadfailed", (event) => {
+        const { httpResponseCode } = event as unknown as { httpResponseCode: number };
+        if (isRefusal(httpResponseCode)) onRefused(httpResponseCode);
+      });
+      await player.attach(video);
+      const { promise: failure, reject: fail } = Promise.withResolvers<never>();
+      failure.catch(() => {});
+      let isOpen = false;
+      player.addEventListener("error", (event) => {
+        const { detail } = event as unknown as { detail: unknown };
+        const error = errorOfStream(detail, util.Error);
+        if (!isOpen) return fail(detail);
+        if (this.#isClosed || !(error instanceof MediaError)) return;
+        // As long as there is something to see, the origin may come back
+        const isOrigins = (detail as Partial<shaka.util.Error>).category === util.Error.Category.NETWORK;
+        if (!isOrigins || secondsAhead(video) < NEARLY_EMPTY_SECONDS) onBroken(error);
+        else player.retryStreaming(RETRY_SECONDS);
+      });
+      await player.load(address, startMs > 0 ? startMs / 1000 : null, mimeType);
+      // The player is ready before the element knows the size of the picture
+      await Promise.race([elementLoaded(video, "loadedmetadata"), failure]);
+      isOpen = true;
+    } catch (error) {
+      throw errorOfStream(error, util.Error);
+    }
+  }
+
+  async close(): Promise<void> {
+    this.#isClosed = true;
+    await this.#player?.destroy();
+  }
+
+  get isLive(): boolean {
+    return this.#player?.isLive() ?? false;
+  }
+
+  get wallClockMs(): number | null {
+    const time = this.#player?.getPlayheadTimeAsDate()?.getTime() ?? Number.NaN;
+    return Number.isFinite(time) ? time : null;
+  }
+
+  limitQuality({ width, height, bitrate }: QualityLimit): void {
+    const player = this.#player;
+    if (!player) return;
+    const [maxWidth, maxHeight, maxBandwidth] = [width, height, bitrate].map(
+      (limit) => limit || Number.POSITIVE_INFINITY,
+    );
+    const allowed = (track: shaka.extern.Track) =>
+      (track.width ?? 0) <= maxWidth! && (track.height ?? 0) <= maxHeight! && track.bandwidth <= maxBandwidth!;
+    const tracks = this.#renditions();
+    const playing = tracks.find(({ active }) => active);
+    // From here on another rendition may count as the one that plays, though the buffer holds the one before
+    player.configure({ abr: { restrictions: { maxWidth, maxHeight, maxBandwidth } } });
+    const best = tracks.filter(allowed).sort((a, b) => b.bandwidth - a.bandwidth)[0];
+    // What is buffered is too good: without this it would be a minute until the limit shows
+    if (playing && best && !allowed(playing)) this.#select(best, KEPT_SECONDS);
+  }
+
+  qualities(): Quality[] {
+    return this.#renditions().map(({ width, height, bandwidth, active }) => {
+      return { width: width ?? 0, height: height ?? 0, bitrate: bandwidth, playing: active };
+    });
+  }
+
+  audioTracks(): AudioChoice[] {
+    return this.#sounds().map(({ track, active }, index) => {
+      return { index, label: track.label, language: languageOf(track), selected: active };
+    });
+  }
+
+  selectAudio(index: number): void {
+    const sound = this.#sounds()[index];
+    if (sound && !sound.active) this.#select(sound.track, 0);
+  }
+
+  subtitleTracks(): SubtitleChoice[] {
+    return this.#texts().map((track, index) => {
+      const { label, codecs, mimeType, forced } = track;
+      return { index, label, language: languageOf(track), codec: codecs, mimeType, bitmap: false, forced };
+    });
+  }
+
+  subtitles(index: number): CueSource {
+    this.#player?.selectTextTrack(this.#texts()[index] ?? null);
+    return this.#cues;
+  }
+
+  /** From now on the renditions that go with this one are played, the best that the line allows. */
+  #select(track: shaka.extern.Track, keptSeconds: number): void {
+    this.#player?.configure({ abr: { enabled: false } });
+    this.#player?.selectVariantTrack(track, true, keptSeconds);
+    this.#player?.configure({ abr: { enabled: true } });
+  }
+
+  /** The renditions that carry the sound now playing. */
+  #renditions(): shaka.extern.Track[] {
+    const tracks = this.#player?.getVariantTracks() ?? [];
+    const playing = tracks.find(({ active }) => active);
+    return tracks.filter(({ audioId }) => !playing || audioId === playing.audioId);
+  }
+
+  /** One entry for each sound, with the rendition that goes on with the present picture. */
+  #sounds(): { track: shaka.extern.Track; active: boolean }[] {
+    const tracks = this.#player?.getVariantTracks() ?? [];
+    const playing = tracks.find(({ active }) => active);
+    const sounds = new Map<number, shaka.extern.Track>();
+    for (const track of tracks) {
+      if (track.audioId === null) continue;
+      if (!sounds.has(track.audioId) || track.videoId === playing?.videoId) sounds.set(track.audioId, track);
+    }
+    return [...sounds]
+      .sort(([first], [second]) => first - second)
+      .map(([id, track]) => ({ track, active: id === playing?.audioId }));
+  }
+
+  #texts(): shaka.extern.TextTrack[] {
+    return (this.#player?.getTextTracks() ?? []).toSorted((a, b) => a.id - b.id);
+  }
+
+  #configuration() {
+    const { drm, bufferSeconds } = this.#options;
+    const retries = { maxAttempts: 3, baseDelay: 500, connectionTimeout: 0, stallTimeout: 0 };
+    const licences = drm?.licenceUrl ? { "com.widevine.alpha": drm.licenceUrl, "org.w3.clearkey": drm.licenceUrl } : {};
+    return {
+      textDisplayFactory: (_player: shaka.Player) => this.#cues,
+      manifest: { retryParameters: { ...retries, timeout: PLAYLIST_TIMEOUT_MS } },
+      streaming: {
+        bufferingGoal: bufferSeconds,
+        retryParameters: { ...retries, timeout: SEGMENT_TIMEOUT_MS },
+      },
+      drm: drm?.clearKey ? { clearKeys: readClearKeys(drm.clearKey) } : { servers: licences },
+    };
+  }
+}
+
+function languageOf({ originalLanguage, language }: { originalLanguage: string | null; language: string }) {
+  const known = originalLanguage || language;
+  return known === "und" || known === "" ? null : known;
+}

@@ -1,0 +1,64 @@
+import type { HttpClient, HttpRequest } from "../../../platform/index.ts";
+
+/** Bytes. The longest manifests stay far below. */
+const limit = 8 * 1024 * 1024;
+
+export interface FetchedResource {
+  /** After redirects. */
+  readonly url: string;
+  readonly contentType: string | null;
+  /** Of the whole file, also when only a part of it was asked for; null when the server doesn't tell. */
+  readonly contentLength: number | null;
+  /** Whether the server sent only a part. */
+  readonly isPart: boolean;
+  /** At most the first 8 MiB. */
+  readonly bytes: Uint8Array;
+  /** The same as text. */
+  readonly text: string;
+  /** There is more than that. */
+  readonly overLimit: boolean;
+}
+
+/** Fails when the server refuses. `range`: such as "bytes=0-99". */
+export type FetchLimited = (
+  url: string,
+  headers: Readonly<Record<string, string>>,
+  range?: string,
+) => Promise<FetchedResource>;
+
+type Times = Pick<HttpRequest, "connectTimeoutMs" | "receiveTimeoutMs">;
+
+export function createLimitedFetch(http: HttpClient, times: Times): FetchLimited {
+  return async (url, given, range) => {
+    const headers = { ...given, "Accept-Encoding": "identity", ...(range ? { Range: range } : {}) };
+    const answer = await http.request({ url, headers, ...times });
+    if (answer.status < 200 || answer.status > 399) {
+      await answer.body.cancel();
+      throw new Error(`HTTP ${answer.status}`);
+    }
+    const declared = lengthOf(answer.headers["content-length"]);
+    const parts: Uint8Array[] = [];
+    let length = 0;
+    for await (const part of answer.body) {
+      parts.push(part.subarray(0, limit - length));
+      length += part.length;
+      if (length > limit) break;
+    }
+    const bytes = new Uint8Array(await new Blob(parts as Uint8Array<ArrayBuffer>[]).arrayBuffer());
+    return {
+      url: answer.url,
+      contentType: answer.headers["content-type"] ?? null,
+      contentLength:
+        lengthOf(answer.headers["content-range"]?.split("/")[1]) ?? (answer.status === 206 ? null : declared),
+      isPart: answer.status === 206,
+      bytes,
+      text: new TextDecoder().decode(bytes),
+      overLimit: length > limit || (declared ?? 0) > limit,
+    };
+  };
+}
+
+/** Null when the header is missing or unreadable. */
+export function lengthOf(header: string | undefined): number | null {
+  return /^\d+$/.test(header ?? "") ? Number(header) : null;
+}

@@ -1,0 +1,184 @@
+import { mkdtemp, readFile, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import { createHostCore, type NativeCore } from "../../../host/core/index.ts";
+import { type WebService, webService } from "../../../host/core/testing/web_service.ts";
+import { send } from "../../../host/media/testing/served_media.ts";
+import { makeTestMedia } from "../../../host/media/testing/test_media.ts";
+import { readSettings } from "../../../host/settings.ts";
+import { appCoreSignalHandlers, startNativeCore } from "../../core_bridge/index.ts";
+import { platform, setPlatform } from "../../platform/index.ts";
+import { createTestPlatform, type TestPlatform } from "../../platform/testing/index.ts";
+import { setLogSink } from "../../shared/log.ts";
+import type { MediaAnalysis } from "./analysis/media_analysis.ts";
+import { selectionFromJson } from "./analysis/media_selection.ts";
+import { type AnalysedSource, MediaSourceAnalyzer, type SourceGate } from "./analysis/media_source_analyzer.ts";
+import { SharedMediaManifestCache } from "./analysis/shared_manifest_cache.ts";
+import {
+  NativeMediaDownloadBridge,
+  type NativeMediaDownloadFailure,
+  type NativeMediaDownloadProgress,
+} from "./native_download_bridge.ts";
+import { MediaDownloadPlanner } from "./plan/media_download_planner.ts";
+
+type Answer = Parameters<Parameters<typeof webService>[0]>;
+
+let folder: string;
+let film: Buffer;
+let piece: Buffer;
+let device: TestPlatform;
+let core: NativeCore;
+let service: WebService;
+let asked: string[];
+const bridge = new NativeMediaDownloadBridge();
+const pages = new Map<string, string | Buffer | ((request: Answer[2], response: Answer[1]) => void)>();
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), "lumora-film-"));
+  const media = { seconds: 2, video: { codec: "libx264" }, audio: [{ codec: "aac", language: "spa" }] } as const;
+  const make = async (name: string) =>
+    readFile(await makeTestMedia({ ...media, audio: [...media.audio], path: join(folder, name) }));
+  film = await make("film.mp4");
+  piece = await make("film.ts");
+});
+afterAll(() => rm(folder, { recursive: true }));
+
+beforeEach(async () => {
+  setLogSink(null);
+  const dataFolder = await mkdtemp(join(folder, "data-"));
+  const options = { dataFolder, supportFolder: join(dataFolder, "support"), versionCode: 1, log: () => {} };
+  core = createHostCore({ settings: { ...readSettings(), engineUrl: "" }, ...options });
+  device = await createTestPlatform({ dataDir: dataFolder, core });
+  setPlatform({ ...device.platform, device: { ...device.platform.device, locale: "es" } });
+  await startNativeCore(appCoreSignalHandlers());
+  asked = [];
+  service = await webService(({ pathname }, response, request) => {
+    asked.push(`${request.method} ${pathname}`);
+    const page = pages.get(pathname);
+    if (typeof page === "function") page(request, response);
+    else if (page === undefined) response.writeHead(404).end();
+    else send(Buffer.from(page))(request, response);
+  });
+});
+afterEach(async () => {
+  pages.clear();
+  await service.close();
+  await device.close();
+  await core.close();
+  setPlatform(null);
+});
+
+const analyze = (path: string, more: Partial<AnalysedSource> = {}, gate: SourceGate | null = null) =>
+  new MediaSourceAnalyzer({ cache: new SharedMediaManifestCache(), gate }).analyzeSource({
+    url: service.url + path,
+    subtitles: [],
+    videoFormat: null,
+    headers: {},
+    skipSsl: false,
+    title: "Film",
+    ...more,
+  });
+
+async function download(analysis: MediaAnalysis, cancelAt?: string) {
+  const { audioTracks, subtitleTracks } = analysis;
+  const ids = (tracks: MediaAnalysis["audioTracks"]) => tracks.map(({ id }) => id);
+  const selection = selectionFromJson({ audioIds: ids(audioTracks), subtitleIds: ids(subtitleTracks) });
+  const workFolder = `${platform().directories.support}/lumora_web_downloads/one`;
+  const plan = await new MediaDownloadPlanner().buildDownloadPlan({
+    taskId: "one",
+    analysis,
+    selection,
+    workFolder,
+    skipSsl: false,
+  });
+  const progress: NativeMediaDownloadProgress[] = [];
+  const end = await bridge
+    .startNativeDownload(plan, (next) => {
+      progress.push(next);
+      if (next.status === cancelAt) bridge.cancelNativeDownload("one");
+    })
+    .then(
+      () => "completed",
+      (failure: NativeMediaDownloadFailure) => `${failure.cancelled ? "cancelled: " : ""}${failure.message}`,
+    );
+  return { end, progress, files: (await platform().files.list(workFolder)).map(({ name }) => name) };
+}
+
+const master = `#EXTM3U
+#EXT-X-MEDIA:TYPE=AUDIO,GROUP-ID="a",NAME="Voz",URI="film.m3u8?voice"
+#EXT-X-MEDIA:TYPE=AUDIO,GROUP-ID="b",NAME="Otra",URI="missing.m3u8"
+#EXT-X-MEDIA:TYPE=SUBTITLES,NAME="Español",URI="es.m3u8"
+#EXT-X-STREAM-INF:BANDWIDTH=800000,RESOLUTION=320x180,AUDIO="a"
+film.m3u8`;
+const playlist = (file: string) => `#EXTM3U\n#EXTINF:2,\n${file}\n#EXT-X-ENDLIST`;
+const dash = `<MPD mediaPresentationDuration="PT2S"><Period>
+<AdaptationSet contentType="video"><Representation><BaseURL>film.mp4</BaseURL></Representation></AdaptationSet>
+<AdaptationSet contentType="audio"><Representation><BaseURL>film.mp4?a</BaseURL></Representation></AdaptationSet>
+</Period></MPD>`;
+
+test.each<[string, string, MediaAnalysis["kind"], () => void]>([
+  [
+    "a playlist under a name that tells nothing",
+    "/watch",
+    "hls",
+    () => {
+      // Longer than the part that is looked at first
+      pages.set("/watch", master.replace("\n", `\n${"# remark\n".repeat(10_000)}`));
+      pages.set("/film.m3u8", playlist("film.ts"));
+      pages.set("/es.m3u8", playlist("es.vtt"));
+      pages.set("/es.vtt", "WEBVTT\n\n00:00.000 --> 00:01.000\nHola\n");
+      pages.set("/film.ts", piece);
+    },
+  ],
+  ["a DASH manifest", "/film.mpd", "dash", () => pages.set("/film.mpd", dash).set("/film.mp4", film)],
+  ["a file", "/film.mp4", "progressive", () => pages.set("/film.mp4", film)],
+  ["a file without a name", "/film", "progressive", () => pages.set("/film", film)],
+])("%s is analysed, planned and downloaded", async (_, path, kind, prepare) => {
+  prepare();
+  const analysis = await analyze(path);
+  expect(analysis).toMatchObject({ kind, title: "Film" });
+  const { files, end, progress } = await download(analysis);
+  expect(end).toBe("completed");
+  const { completedResources, totalResources } = progress.at(-1)!;
+  expect([completedResources > 0, completedResources]).toEqual([true, totalResources]);
+  expect(files).toContain("Film.mp4");
+});
+
+test("a page in place of a film is never saved as one", async () => {
+  pages.set("/film", "<!doctype html><title>Log in</title>");
+  const { files, end } = await download(await analyze("/film"));
+  expect(end).toBe("El servidor no entregó un video.");
+  expect(files.filter((file) => file.endsWith(".mp4"))).toEqual([]);
+});
+
+test("a download that is cancelled says so", async () => {
+  pages.set("/film.mp4", film);
+  expect((await download(await analyze("/film.mp4"), "sizing")).end).toBe("cancelled: La descarga nativa falló.");
+});
+
+test.each([
+  ["a live stream", "#EXTM3U\n#EXTINF:2,\na.ts", "emisión en directo"],
+  ["an encrypted stream", '#EXTM3U\n#EXT-X-KEY:METHOD=AES-128,URI="k"\na.ts', "segmentos cifrados"],
+  ["a stream whose quality is encrypted", "#EXTM3U\n#EXT-X-STREAM-INF:A=1\nkey.m3u8", "usa cifrado"],
+  [
+    "a stream whose quality is a page",
+    "#EXTM3U\n#EXT-X-STREAM-INF:A=1\npage",
+    "Calidad 1 no devolvió una lista HLS válida.",
+  ],
+])("%s is refused before anything is downloaded", async (_, text, message) => {
+  pages.set("/list.m3u8", text);
+  pages.set("/key.m3u8", '#EXTM3U\n#EXT-X-KEY:METHOD=AES-128,URI="k"\na.ts');
+  pages.set("/page", "<html>");
+  await expect(analyze("/list.m3u8").then((analysis) => download(analysis))).rejects.toThrow(message);
+});
+
+test("only addresses of the web are analysed, and none that the gate refuses", async () => {
+  await expect(analyze("", { url: "ftp://a.b/film.mp4" })).rejects.toThrow("necesita una URL HTTP o HTTPS");
+  const refuse = { runPreflight: async () => ({ state: "failed", reason: null, manifest: null }) as const };
+  await expect(analyze("/film.m3u8", {}, refuse)).rejects.toThrow("no está disponible");
+  const manifest = { text: playlist("a.ts"), url: "https://a.b/c.m3u8" };
+  const answer = { runPreflight: async () => ({ state: "verified", reason: null, manifest }) as const };
+  expect(await analyze("/film.m3u8", {}, answer)).toMatchObject({ source: manifest.url, durationSeconds: 2 });
+  expect(asked).toEqual([]);
+});

@@ -1,1 +1,0 @@
-export { confirmDownloadNetworkUse } from "./network_notice.tsx";

@@ -1,0 +1,2 @@
+export type PanelName =
+  "sources" | "subtitles" | "subtitleStyle" | "translation" | "audio" | "settings" | "speed" | "quality" | "scale";

@@ -1,0 +1,7 @@
+import type { SubtitleFileEntry } from "../shared/subtitles/files/unpack_subtitles.ts";
+
+/** Work that would hold up what is on the screen, done beside it. */
+export interface BackgroundWork {
+  /** Fails with a `SubtitleFileError`. */
+  unpackSubtitles(name: string, bytes: Uint8Array): Promise<readonly SubtitleFileEntry[]>;
+}

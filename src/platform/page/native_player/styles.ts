@@ -1,6 +1,0 @@
-import font from "@fontsource-variable/inter/wght.css?inline";
-
-const sheets = import.meta.glob<string>("./controls/**/*.css", { query: "?inline", import: "default", eager: true });
-
-/** Everything that the player's document needs to look right. */
-export const styles = [font, ...Object.values(sheets)].join("\n");

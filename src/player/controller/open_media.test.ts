@@ -1,0 +1,67 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { currentSnackBar } from "../../ui_kit/overlays/messages.ts";
+import { memorySubtitleSource } from "../subtitles/subtitle_source.ts";
+import { type OpenMediaEntry, type OpenMediaOptions, promptAndOpenMedia } from "./open_media.ts";
+import type { TarvixController } from "./tarvix_controller.ts";
+import { createTestPlayer, film } from "./testing/test_player.ts";
+
+const address = "https://films.example/b.mp4";
+let player: Awaited<ReturnType<typeof createTestPlayer>>;
+let pages: string[];
+
+beforeEach(async () => {
+  player = await createTestPlayer();
+  pages = [];
+});
+afterEach(() => player.close());
+
+/** Opens what the viewer enters; null: the prompt is cancelled. */
+function prompt(entry: Partial<OpenMediaEntry> | null, options: Partial<OpenMediaOptions> = {}) {
+  const full = entry && {
+    input: address,
+    action: "play" as const,
+    name: null,
+    torrentBytes: null,
+    subtitles: [],
+    ...entry,
+  };
+  const screens = {
+    showOpenMediaDialog: vi.fn(async () => full),
+    showPlayerPage(controller: TarvixController, title: string) {
+      pages.push(title);
+      controller.dispose();
+    },
+  };
+  return promptAndOpenMedia({ screens, signal: new AbortController().signal, ...options });
+}
+
+test("what is entered takes the place of the film that plays, with the subtitles that came with it", async () => {
+  const { controller } = player.open(film("https://films.example/a.mp4"));
+  const subtitles = [memorySubtitleSource({ name: "b.srt", text: "" })];
+  expect(await prompt({ subtitles }, { controller })).toBe(controller);
+  expect(controller.state.dataSource.value).toMatchObject({ url: address, subtitles });
+  expect([controller.isPlaying, pages]).toEqual([true, []]);
+});
+
+test("without a player it opens in a new one, unless somebody else takes it", async () => {
+  const taken: string[] = [];
+  const take = (does: string, answer?: boolean) => async (_: unknown, title: string) => {
+    taken.push(`${does} ${title}`);
+    return answer ?? false;
+  };
+  await prompt({});
+  await prompt({ name: "B" }, { onPlay: take("play", false) });
+  await prompt({}, { onPlay: take("play", true) });
+  await prompt({ action: "cast" }, { onCast: take("cast") });
+  await prompt({ action: "download" }, { onDownload: take("download") });
+  await prompt({}, { signal: AbortSignal.abort() });
+  await prompt(null);
+  expect(pages).toEqual([address, "B"]);
+  expect(taken).toEqual(["play B", "play b.mp4", "cast b.mp4", "download b.mp4"]);
+});
+
+test("what can't be read is refused with its reason", async () => {
+  expect(await prompt({ input: " " })).toBeNull();
+  expect(currentSnackBar.value?.options.text).toBe("Video can't be played: Media source cannot be empty.");
+  currentSnackBar.value?.close();
+});

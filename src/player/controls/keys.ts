@@ -1,0 +1,135 @@
+import { arrowDirections, boxOf, type Direction, focusablesIn, nearestBox } from "../../ui_kit/index.ts";
+import type { ControlledPlayer } from "./controlled_player.ts";
+
+export interface PlayerKeys {
+  readonly window: Window;
+  readonly root: HTMLElement;
+  readonly player: ControlledPlayer & { togglePlay(): void };
+  /** Whether keys are meant for the player now. */
+  hasKeys(): boolean;
+  /** False: the key goes on to whoever else wants it. */
+  goBack(): boolean;
+  /** By `KeyboardEvent.key`; letters in lower case. */
+  readonly shortcuts: Readonly<Record<string, () => unknown>>;
+}
+
+const backKeys = ["Escape", "GoBack", "BrowserBack", "XF86Back", "Backspace"];
+
+/** Keyboard and remote control, until the answered function is called. */
+export function listenToKeys({ window, root, player, hasKeys, goBack, shortcuts }: PlayerKeys): () => void {
+  const { document } = window;
+  const { bars, scrubber, playback } = player;
+
+  const focused = () => {
+    const element = document.activeElement;
+    return element && element !== root && root.contains(element) ? (element as HTMLElement) : null;
+  };
+
+  const region = () => root.querySelector<HTMLElement>(".panel") ?? root;
+
+  /** Never the way out, which comes first: a second press would take it. */
+  const focusFirst = () => {
+    const controls = focusablesIn(region());
+    const first = ["[data-autofocus]", ".icon-button--play"]
+      .map((wanted) => controls.find((control) => control.matches(wanted)))
+      .find(Boolean);
+    (first ?? controls.at(-1))?.focus();
+  };
+
+  /** False: there is nothing more that way. */
+  const move = (direction: Direction) => {
+    const current = focused();
+    if (!current || !region().contains(current)) {
+      focusFirst();
+      return true;
+    }
+    const controls = focusablesIn(region()).filter((control) => control !== current);
+    const isSideways = direction === "left" || direction === "right";
+    const next =
+      acrossBar(current, direction, controls) ??
+      controls[nearestBox(boxOf(current), controls.map(boxOf), direction, isSideways)];
+    next?.focus();
+    next?.scrollIntoView({ block: "nearest", inline: "nearest" });
+    return next !== undefined;
+  };
+
+  const arrow = (direction: Direction) => {
+    const isSideways = direction === "left" || direction === "right";
+    const control = focused();
+    const isInRange = control?.matches("input[type=range]");
+    if (isSideways && isInRange) return false;
+    const isOnBar = control === null || control.matches(".seek-bar");
+    if (isSideways && !bars.panel.value && (!bars.areShown.value || isOnBar)) {
+      scrubber.step(direction === "left" ? -1 : 1);
+      if (bars.areShown.value) bars.show();
+      return true;
+    }
+    const wereShown = bars.isLocked.value || bars.areShown.value;
+    bars.show();
+    if (wereShown) return move(direction);
+    // Once it can take the focus
+    window.requestAnimationFrame(focusFirst);
+    return true;
+  };
+
+  /** A pause shows where the film stands; to play on clears the view. */
+  const togglePlay = () => {
+    const willPlay = !playback.isPlaying.value;
+    player.togglePlay();
+    if (willPlay && !bars.panel.value) bars.hide();
+    else bars.show();
+  };
+
+  const all: PlayerKeys["shortcuts"] = {
+    k: togglePlay,
+    MediaPlayPause: togglePlay,
+    MediaPlay: () => playback.isPlaying.value || togglePlay(),
+    MediaPause: () => playback.isPlaying.value && togglePlay(),
+    j: () => scrubber.skip(-10),
+    l: () => scrubber.skip(10),
+    MediaRewind: () => scrubber.step(-1),
+    MediaFastForward: () => scrubber.step(1),
+    Home: () => playback.seek(0),
+    ...shortcuts,
+  };
+
+  const pressed = (event: KeyboardEvent) => {
+    if (event.defaultPrevented || event.altKey || event.ctrlKey || event.metaKey || !hasKeys()) return;
+    const { key } = event;
+    const direction = arrowDirections[key];
+    if (backKeys.includes(key)) {
+      if (event.repeat || goBack()) event.preventDefault();
+    } else if (bars.isLocked.value && !["Enter", "Tab", " "].includes(key)) {
+      event.preventDefault();
+      bars.show();
+    } else if (direction) {
+      if (arrow(direction)) event.preventDefault();
+    } else if (key === "Enter" || key === " ") {
+      const control = focused();
+      const isControl = control !== null && !control.matches(".seek-bar") && bars.areShown.value;
+      if (isControl) bars.show();
+      if (isControl && !event.repeat) return;
+      event.preventDefault();
+      if (!event.repeat) togglePlay();
+    } else if (/^\d$/.test(key) && scrubber.canSeek) {
+      playback.seek((playback.durationMs * Number(key)) / 10);
+      bars.show();
+    } else {
+      const shortcut = all[key] ?? all[key.toLowerCase()];
+      if (!shortcut) return;
+      event.preventDefault();
+      shortcut();
+    }
+  };
+
+  window.addEventListener("keydown", pressed, true);
+  return () => window.removeEventListener("keydown", pressed, true);
+}
+
+/** Below the long bar the row begins at its beginning, and all of the row leads up to the bar. */
+function acrossBar(current: HTMLElement, direction: Direction, controls: readonly HTMLElement[]) {
+  const isBar = (control: HTMLElement) => control.matches(".seek-bar");
+  if (direction === "down" && isBar(current)) return controls.find((control) => control.matches(".action"));
+  const bar = direction === "up" && current.closest("footer") ? controls.find(isBar) : undefined;
+  return bar && boxOf(bar).bottom <= boxOf(current).top ? bar : undefined;
+}

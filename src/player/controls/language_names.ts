@@ -1,0 +1,50 @@
+import { appStrings, pick } from "../../ui_kit/index.ts";
+import { languageTag } from "../tracks/languages.ts";
+import { bracketOf, labelLanguage } from "../tracks/track_labels.ts";
+
+/** "Español" for "es", "spa" or "spanish", in the application's language; null for what is no language. */
+export function languageName(code: string | null): string | null {
+  if (!code) return null;
+  try {
+    const names = new Intl.DisplayNames(appStrings().languageCode, { type: "language", fallback: "none" });
+    const name = names.of(Intl.getCanonicalLocales(languageTag(code))[0]!);
+    return name ? name[0]!.toUpperCase() + name.slice(1) : null;
+  } catch {
+    return null;
+  }
+}
+
+/** A track as the viewer reads it: its language in the application's language, and what its label says besides. */
+export function trackNames(label: string | null, language: string | null) {
+  const inLabel = labelLanguage(label);
+  const rest = (inLabel ? bracketOf(label)?.before : label) || null;
+  const saysItAgain = inLabel !== null && labelLanguage(rest)?.language.code === inLabel.language.code;
+  return { name: languageName(inLabel?.language.code ?? language), detail: saysItAgain ? null : rest };
+}
+
+interface SubtitleTrackNames {
+  readonly label: string | null;
+  readonly language: string | null;
+  readonly forced: boolean;
+}
+
+/** A subtitle inside a film, on one line; null when nothing is known of it. */
+export function subtitleTrackLabel({ label, language, forced }: SubtitleTrackNames): string | null {
+  const { name, detail } = trackNames(label, language);
+  const isNamed = name && detail?.toLowerCase().includes(name.toLowerCase());
+  const text = (isNamed ? [detail] : [name, detail]).filter(Boolean).join(" · ");
+  return text === "" ? null : `${text}${forced ? pick(" (forzados)", " (forced)") : ""}`;
+}
+
+/** Regions don't count; "es-419", "es" and "spa" are one language. */
+export function sameLanguage(a: string | null, b: string | null): boolean {
+  return a !== null && b !== null && baseOf(a) === baseOf(b);
+}
+
+function baseOf(code: string): string {
+  try {
+    return new Intl.Locale(languageTag(code)).language;
+  } catch {
+    return code.toLowerCase();
+  }
+}

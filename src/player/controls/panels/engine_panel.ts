@@ -1,0 +1,31 @@
+import { errorText } from "../../../shared/log.ts";
+import { pick, showSnackBar, VideoFileIcon } from "../../../ui_kit/index.ts";
+import { availableEngines } from "../../controller/engine_choice.ts";
+import type { TarvixController } from "../../controller/tarvix_controller.ts";
+import { saveEnginePreference, type TarvixEngine } from "../../settings/engine_preference.ts";
+import { showChoicePanel } from "./show_side_panel.tsx";
+
+export function showEnginePanel(controller: TarvixController): Promise<void> {
+  return showChoicePanel(controller, pick("Reproductor", "Player"), () =>
+    availableEngines.map((engine) => ({
+      icon: VideoFileIcon,
+      label: "Media3 / ExoPlayer",
+      detail: pick("Integración nativa de Android", "Native Android integration"),
+      isChosen: engine === controller.state.activeEngine.value,
+      choose: () => void switchEngineFromPanel(controller, engine),
+    })),
+  );
+}
+
+/** A choice that fails isn't remembered. */
+async function switchEngineFromPanel(controller: TarvixController, engine: TarvixEngine): Promise<void> {
+  const before = controller.state.requestedEngine.peek();
+  try {
+    await saveEnginePreference(engine);
+    await controller.switchEngine(engine);
+  } catch (error) {
+    await saveEnginePreference(before).catch(() => {});
+    const text = pick("No se pudo cambiar el reproductor: ", "Unable to change player: ") + errorText(error);
+    if (!controller.isDisposed) showSnackBar({ text });
+  }
+}

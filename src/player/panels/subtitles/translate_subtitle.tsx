@@ -1,0 +1,129 @@
+import { signal } from "@preact/signals";
+import { errorText, log } from "../../../shared/log.ts";
+import { parseSubtitles } from "../../../shared/subtitles/parse_subtitles.ts";
+import { inStep } from "../../../shared/subtitles/subtitle_sync.ts";
+import { ProgressLine, pick, showDialog, showSnackBar } from "../../../ui_kit/index.ts";
+import type { TarvixController } from "../../controller/tarvix_controller.ts";
+import { dialogColors } from "../../controls/dark_colors.tsx";
+import { Choices } from "../../controls/panels/choices.tsx";
+import { readSourceSubtitleText } from "../../subtitles/source_text.ts";
+import { createSubtitlesSource, type TarvixSubtitlesSource } from "../../subtitles/subtitle_source.ts";
+import { writeSyncedSrt } from "../../subtitles/synced_srt.ts";
+import { saveTranslatedSubtitleFile } from "../../subtitles/translation/save_translated_subtitle.ts";
+import {
+  hasCueLines,
+  SubtitleTranslationCancelled,
+  translateSubtitleWithCache,
+} from "../../subtitles/translation/translate_subtitle.ts";
+import { translationLanguageNames } from "../../subtitles/translation/translation_languages.ts";
+import { CancelButton, showPlayerDialog } from "../player_dialog.tsx";
+
+const tell = (text: string) => void showSnackBar({ text, durationMs: 3000 });
+
+/** Asks for a language, and shows the subtitle in it. */
+export function translateSubtitleSource(controller: TarvixController, source: TarvixSubtitlesSource): Promise<void> {
+  return controller.holdControlsDuring(async () => {
+    const text = await readSourceSubtitleText(source);
+    if (controller.isDisposed) return;
+    if (text === null || !hasCueLines(text)) {
+      tell(pick("No se pudo leer el subtítulo original.", "The original subtitle could not be read."));
+      return;
+    }
+    const language = await chooseLanguage(controller);
+    if (language === null || controller.isDisposed) return;
+    const translated = await translateInDialog(text, language, source.name);
+    // Another film may play by now
+    const isWanted = () => !controller.isDisposed && controller.state.subtitleSources.peek().includes(source);
+    if (translated === null || !isWanted()) return;
+    await showTranslation(controller, source, language, writeSyncedSrt(parseSubtitles(translated), inStep), isWanted);
+  });
+}
+
+async function showTranslation(
+  controller: TarvixController,
+  { name }: TarvixSubtitlesSource,
+  language: string,
+  content: string,
+  isWanted: () => boolean,
+): Promise<void> {
+  const film = controller.state.dataSource.peek();
+  const saved = await saveTranslatedSubtitleFile(name ?? "subtitle", language, content, film);
+  if (!isWanted()) return;
+  if (saved === null) {
+    tell(pick("No se pudo guardar el subtítulo traducido.", "The translated subtitle could not be saved."));
+    return;
+  }
+  const translation = createSubtitlesSource({
+    type: "memory",
+    name: `${name ?? "Subtitle"} · ${translationLanguageNames.get(language) ?? language}`,
+    urls: [saved],
+    content,
+    language,
+    codec: "srt",
+  });
+  await controller.upsertSubtitleSource(translation);
+  tell(pick("Subtítulo traducido guardado y seleccionado.", "Translated subtitle saved and selected."));
+}
+
+function chooseLanguage(controller: TarvixController): Promise<string | null> {
+  return showPlayerDialog<string>(controller, {
+    title: pick("Traducir a…", "Translate to…"),
+    maxWidth: 368,
+    class: "language-dialog",
+    content: (dialog) => (
+      <div class="player-look">
+        <Choices
+          choices={[...translationLanguageNames].map(([code, name]) => ({
+            label: name,
+            detail: code,
+            choose: () => dialog.close(code),
+          }))}
+        />
+      </div>
+    ),
+    actions: (dialog) => <CancelButton dialog={dialog} />,
+  });
+}
+
+/** Null: cancelled, or it failed and the viewer knows. */
+async function translateInDialog(text: string, language: string, name: string | null): Promise<string | null> {
+  const progress = signal(0);
+  let isCancelled = false;
+  const dialog = showDialog<string>({
+    title: pick("Traduciendo subtítulo", "Translating subtitle"),
+    maxWidth: 360,
+    colors: dialogColors(),
+    dismissible: false,
+    content: () => (
+      <div class="translation-progress">
+        <ProgressLine value={progress.value > 0 ? progress.value : null} />
+        <span>{`${Math.round(Math.min(1, Math.max(0, progress.value)) * 100)}%`}</span>
+      </div>
+    ),
+    actions: (dialog) => <CancelButton dialog={dialog} />,
+  });
+  translateSubtitleWithCache({
+    text,
+    language,
+    label: name ?? "Subtitle",
+    isCancelled: () => isCancelled,
+    onProgress(fraction) {
+      progress.value = fraction;
+    },
+  })
+    .then((translated) => dialog.close(translated))
+    .catch((error) => {
+      if (error instanceof SubtitleTranslationCancelled || isCancelled) return;
+      log(`Tarvix subtitle translation failed: ${errorText(error)}`);
+      tell(
+        pick(
+          "La traducción falló. Comprueba la conexión a internet.",
+          "Translation failed. Check the internet connection.",
+        ),
+      );
+      dialog.close();
+    });
+  const translated = await dialog.result;
+  isCancelled = translated === null;
+  return translated;
+}

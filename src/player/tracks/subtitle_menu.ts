@@ -1,0 +1,65 @@
+import { errorText, log } from "../../shared/log.ts";
+import type { ControllerState } from "../controller/controller_state.ts";
+import { createSubtitlesSource, type TarvixSubtitlesSource } from "../subtitles/subtitle_source.ts";
+import { parseEmbeddedSubtitleTracks, sourceFromEmbeddedTrack } from "./embedded_subtitles.ts";
+import { askForTracks } from "./engine_tracks.ts";
+import { languageCodeOf } from "./languages.ts";
+import { setSubtitlesSource } from "./subtitle_choice.ts";
+import { labelLanguage } from "./track_labels.ts";
+
+/** What a menu offers: the subtitles of the player, those that the engine finds in the medium now, and "none". */
+export async function listSubtitles(state: ControllerState): Promise<readonly TarvixSubtitlesSource[]> {
+  let offered = state.subtitleSources.peek();
+  try {
+    const maps = await askForTracks(state, (platform, textureId) => platform.getSubtitleTracks(textureId));
+    offered = state.subtitleSources.peek();
+    if (maps.length > 0) {
+      const others = offered.filter(({ nativeTrackIndex }) => nativeTrackIndex === null);
+      offered = [...others, ...parseEmbeddedSubtitleTracks(maps).map(sourceFromEmbeddedTrack)];
+    }
+  } catch (error) {
+    log(`Unable to read embedded subtitle tracks: ${errorText(error)}`);
+  }
+  if (offered.some(({ type }) => type === "none")) return offered;
+  return [...offered, createSubtitlesSource({ type: "none", name: "Default subtitles" })];
+}
+
+/** As the viewer's choice. The engine draws no other track. False: there is nothing in it to show. */
+export async function chooseSubtitle(state: ControllerState, source: TarvixSubtitlesSource): Promise<boolean> {
+  const { type, name, nativeTrackIndex } = source;
+  const isTrack = type !== "none" && nativeTrackIndex !== null;
+  state.videoController
+    .peek()
+    ?.setNativeSubtitleTrack(isTrack ? (name ?? "") : "", isTrack ? nativeTrackIndex : -1)
+    .catch((error) => log(`The engine did not change its subtitle track: ${errorText(error)}`));
+  await setSubtitlesSource(state, source);
+  const isLoaded = !isTrack && type !== "none" && !source.segmented;
+  return !isLoaded || source !== state.selectedSubtitleSource.peek() || state.subtitleCues.peek().length > 0;
+}
+
+/**
+ * The one that shows. An engine that opened the film again may have numbered its tracks anew, so one in the same language
+ * stands for it.
+ */
+export function shownSubtitle(
+  offered: readonly TarvixSubtitlesSource[],
+  shown: TarvixSubtitlesSource | null,
+): TarvixSubtitlesSource | undefined {
+  if (!shown) return undefined;
+  const same = offered.filter((source) => isSameSubtitleSource(source, shown));
+  return same.find(({ nativeTrackIndex }) => nativeTrackIndex === shown.nativeTrackIndex) ?? same[0];
+}
+
+function isSameSubtitleSource(a: TarvixSubtitlesSource, b: TarvixSubtitlesSource): boolean {
+  if (a.type === "none" || b.type === "none") return a.type === b.type;
+  if (a.nativeTrackIndex !== null && b.nativeTrackIndex !== null) {
+    const [ofA, ofB] = [languageOf(a), languageOf(b)];
+    return ofA && ofB ? ofA === ofB && a.forced === b.forced : a.nativeTrackIndex === b.nativeTrackIndex;
+  }
+  const plain = (name: string | null) => name?.trim().toLowerCase() || null;
+  return a === b || (a.type === b.type && plain(a.name) === plain(b.name) && a.urls?.[0] === b.urls?.[0]);
+}
+
+function languageOf({ language, name }: TarvixSubtitlesSource): string | null {
+  return languageCodeOf(language) ?? labelLanguage(name)?.language.code ?? null;
+}

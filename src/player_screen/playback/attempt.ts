@@ -1,0 +1,40 @@
+import type { InfoMedia } from "../../content_engine/options/info_media.ts";
+import type { StartDeadline } from "./start_deadline.ts";
+import type { WatchedMedium } from "./watched_medium.ts";
+
+/** "late": given up, but it may still start as long as nothing else does. */
+export type AttemptState = "starting" | "playing" | "late" | "failed";
+
+/** One try to play one option. */
+export class Attempt {
+  readonly #wanted = new AbortController();
+  readonly option: InfoMedia;
+  /** The option's place among those of the title. */
+  readonly index: number;
+  /** Another option may follow by itself. */
+  readonly autoAdvance: boolean;
+  readonly medium: WatchedMedium;
+  state: AttemptState = "starting";
+  deadline: StartDeadline | null = null;
+
+  constructor(given: Pick<Attempt, "option" | "index" | "autoAdvance" | "medium">) {
+    this.option = given.option;
+    this.index = given.index;
+    this.autoAdvance = given.autoAdvance;
+    this.medium = given.medium;
+  }
+
+  /** Aborted when nobody waits for the start any more. */
+  get signal(): AbortSignal {
+    return this.#wanted.signal;
+  }
+
+  get hasFailed(): boolean {
+    return this.state === "late" || this.state === "failed";
+  }
+
+  stopWaiting(): void {
+    this.deadline?.stop();
+    this.#wanted.abort();
+  }
+}

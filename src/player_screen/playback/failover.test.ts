@@ -1,0 +1,129 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { find } from "../../services/registry.ts";
+import { ItemBox } from "../../shared/messages/index.ts";
+import { createScriptedTitle } from "../testing/scripted_title.ts";
+
+const film = ItemBox.make({ id: "1", title: "Órbita", type: "movie", updatedAt: 0, idProvPairsSlug: "{}" });
+const hour = 3_600_000;
+
+let title: Awaited<ReturnType<typeof createScriptedTitle>>;
+/** The next thing that the player is told. */
+async function told(): Promise<string> {
+  await vi.waitFor(() => expect(title.calls).not.toEqual([]));
+  return title.calls.shift()!;
+}
+const start = () => title.report({ type: "initialized", durationMs: hour, width: 16, height: 9 });
+const progress = (positionMs: number, bufferedMs = 0) =>
+  title.report({ type: "progress", positionMs, durationMs: hour, bufferedMs });
+const fail = (httpStatus?: number) =>
+  title.report({ type: "error", code: 2004, name: "ERROR_CODE_IO", message: "", httpStatus });
+
+beforeEach(async () => {
+  title = await createScriptedTitle();
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "setInterval", "clearInterval", "Date"] });
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  await title.close();
+});
+
+test.each([
+  ["from the beginning", 0, 12_000],
+  ["from where it was left", 600, 20_000],
+])("a source that never starts gives way to the next one, %s", async (_name, seconds, limitMs) => {
+  await find("persistentBox").saveProgress(film.id, seconds, seconds / 3600);
+  void title.play(film, ["/good/silent", "/good/next"]);
+  expect(await told()).toBe("open /good/silent?1");
+  await vi.advanceTimersByTimeAsync(limitMs - 1000);
+  expect(title.calls).toEqual([]);
+  await vi.advanceTimersByTimeAsync(1500);
+  expect(await told()).toBe("load /good/next?2");
+  expect(title.launches.map(({ startPositionMs }) => startPositionMs)).toEqual(
+    Array(2).fill(Math.max(0, seconds - 5) * 1000),
+  );
+});
+
+test("a source that gets on is waited for longer, and one that starts late is kept while nothing else plays", async () => {
+  const release = title.hold("/good/second");
+  void title.play(film, ["/good/slow", "/good/second"]);
+  await told();
+  const { status } = title.controller!;
+  for (let bufferedMs = 100; bufferedMs <= 300; bufferedMs += 100) {
+    await vi.advanceTimersByTimeAsync(10_000);
+    await progress(0, bufferedMs);
+  }
+  expect(status.value).toBe("loading");
+  await vi.advanceTimersByTimeAsync(12_500);
+  expect(status.value).toBe("switching");
+
+  await start();
+  expect(status.value).toBe("playing");
+  release();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(title.calls).toEqual([]);
+  expect(find("mediaOptionsController").selectedIndex).toBe(0);
+});
+
+test("what only the probe rejected is tried in the end; then the search is over until the viewer begins it anew", async () => {
+  void title.play(film, ["/good/a", "/gone/b", "/good/c"]);
+  expect(await told()).toBe("open /good/a?1");
+  await fail();
+  expect(await told()).toBe("load /good/c?3");
+  await fail();
+  expect(await told()).toMatch("load /gone/b");
+  await fail();
+  const { status, errorDetail } = title.controller!;
+  await vi.waitFor(() => expect(status.value).toBe("failedAll"));
+  expect(errorDetail.value).toContain("(ERROR_CODE_IO)");
+
+  await title.report({ type: "command", name: "retry" });
+  expect(await told()).toMatch("load /good/a");
+  expect(status.value).toBe("loading");
+});
+
+test("a refused address is renewed once, whatever the player reports, and the film goes on", async () => {
+  void title.play(film, ["/good/a", "/good/b"]);
+  await told();
+  await start();
+  await progress(60_000);
+  const asked = title.engine.countOf("getIfoMediasExtractors");
+  await Promise.all([title.report({ type: "authFailure", code: 403 }), fail(403), fail(403)]);
+  expect([await told(), await told()]).toEqual(["renew /good/a?2", "retry"]);
+  expect(title.engine.countOf("getIfoMediasExtractors")).toBe(asked + 1);
+
+  // So soon after it, another address wouldn't help
+  await fail(403);
+  expect(await told()).toMatch("load /good/b");
+  expect(title.launches.at(-1)!.startPositionMs).toBe(60_000);
+});
+
+test("a film that breaks off after a while is tried twice more before the next source", async () => {
+  void title.play(film, ["/good/a", "/good/b"]);
+  const tried = [await told()];
+  for (let time = 0; time < 3; time++) {
+    await start();
+    for (let second = 0; second <= 25; second++) {
+      await progress(60_000 + (time * 30 + second) * 1000);
+      vi.setSystemTime(Date.now() + 1000);
+    }
+    await fail();
+    tried.push(await told());
+  }
+  expect(tried.map((call) => call.split("?")[0])).toEqual([
+    "open /good/a",
+    "load /good/a",
+    "load /good/a",
+    "load /good/b",
+  ]);
+});
+
+test("nothing plays when the page was closed before", async () => {
+  const release = title.hold("/good/a");
+  const closed = title.play(film, ["/good/a"]);
+  await vi.waitFor(() => expect(title.engine.countOf("getIfoMediasExtractors")).toBe(1));
+  await title.controller!.requestClose();
+  await closed;
+  release();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(title.calls).toEqual([]);
+});

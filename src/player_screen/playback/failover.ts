@@ -1,0 +1,116 @@
+import type { MediaOptionsController } from "../../content_engine/options/media_options_controller.ts";
+import { isTorrentSource } from "../../content_engine/options/option_facts.ts";
+import { forgetResolvedInfoMedia } from "../../content_engine/options/resolution_cache.ts";
+import { errorText, log } from "../../shared/log.ts";
+import type { TitlePlayer } from "../players/title_player.ts";
+import type { Attempt } from "./attempt.ts";
+import { playbackTexts } from "./failure_texts.ts";
+import type { LateSourceRetryQueue } from "./late_source_retry_queue.ts";
+import type { PlaybackAttempts } from "./playback_attempts.ts";
+import type { PlaybackRenewal } from "./playback_renewal.ts";
+import type { PlaybackStatus } from "./playback_status.ts";
+
+const mostSameSourceRetries = 2;
+/** A source that played so long is worth another try. */
+const worthRetryMs = 20_000;
+/** One that played so long counts as sound again. */
+const soundMs = 60_000;
+
+export interface FailoverParts {
+  readonly options: MediaOptionsController;
+  readonly rejected: LateSourceRetryQueue;
+  readonly status: PlaybackStatus;
+  readonly attempts: PlaybackAttempts;
+  readonly renewal: PlaybackRenewal;
+  readonly players: { readonly current: TitlePlayer | null };
+}
+
+/** What follows when a source has failed: the same one again, the next one, or the end of the search. */
+export class Failover {
+  readonly #parts: FailoverParts;
+  #sameSourceRetries = 0;
+
+  constructor(parts: FailoverParts) {
+    this.#parts = parts;
+  }
+
+  async failOver(attempt: Attempt): Promise<void> {
+    const { status, attempts, renewal } = this.#parts;
+    const renewed = renewal.takeRenewed();
+    if (attempt.autoAdvance) status.enter("switching");
+    if (!(await this.#releasePlayer())) return;
+    // It may have started after all, or the viewer chose something else
+    if (attempts.current.peek() !== attempt || !attempt.hasFailed) return;
+    if (attempt.autoAdvance) await this.#goOn(attempt, renewed);
+    else this.#refuse(attempt);
+  }
+
+  /** Nothing is left to try. `message`: null keeps the reason of the last failure. */
+  markSourcesExhausted(message: string | null = null): void {
+    const { status, options } = this.#parts;
+    this.#parts.attempts.current.peek()?.stopWaiting();
+    options.loading.value = false;
+    status.explain(message ?? status.errorDetail.peek() ?? playbackTexts.exhausted());
+    status.enter("failedAll");
+    log(`Playback exhausted every available source (count=${options.options.peek().length}).`);
+  }
+
+  async retryAllSources(): Promise<void> {
+    const { status, options, attempts, rejected } = this.#parts;
+    attempts.drop();
+    rejected.resetQueue();
+    this.#sameSourceRetries = 0;
+    status.explain(null);
+    status.tell(playbackTexts.checkingAgain());
+    status.enter("loading");
+    if (!(await this.#releasePlayer())) return;
+    options.cancelPendingResolution();
+    options.resetPlaybackState();
+    if (options.options.peek().length === 0) options.requestPlayOptions();
+    await options.playSelectedOption();
+  }
+
+  async #goOn(attempt: Attempt, renewed: ReturnType<PlaybackRenewal["takeRenewed"]>): Promise<void> {
+    const { status, options, rejected } = this.#parts;
+    const { playedMs } = attempt.medium;
+    if (playedMs > soundMs) this.#sameSourceRetries = 0;
+    const isWorthIt = renewed !== null || playedMs >= worthRetryMs;
+    if (isWorthIt && this.#sameSourceRetries < mostSameSourceRetries) {
+      this.#sameSourceRetries++;
+      status.tell(playbackTexts.retryingSource());
+      if (options.retryCurrentSource(renewed)) return;
+    }
+    this.#sameSourceRetries = 0;
+    forgetResolvedInfoMedia(options.currentOption.peek());
+    status.tell(playbackTexts.nextSource());
+    const late = rejected.nextLateOption(attempt.index, options.options.peek().length);
+    if (late !== null) {
+      log(`Every other source failed; playing option ${late + 1}, which only the probe had rejected.`);
+      options.selectedIndex = late - 1;
+    } else if (rejected.isDraining) {
+      // All others were tried before them
+      options.selectedIndex = options.options.peek().length;
+    }
+    await options.advanceOption();
+  }
+
+  /** The viewer chose it, and chooses again. */
+  #refuse({ option }: Attempt): void {
+    const { status } = this.#parts;
+    const reason = isTorrentSource(option) ? status.errorDetail.peek() : null;
+    status.explain([reason, playbackTexts.unplayable()].filter(Boolean).join(" "));
+    status.enter("failedManual");
+  }
+
+  /** Two decoders at once are more than some devices have. */
+  async #releasePlayer(): Promise<boolean> {
+    try {
+      await this.#parts.players.current?.release();
+      return true;
+    } catch (error) {
+      log(`Failed to release the previous decoder before source failover: ${errorText(error)}`);
+      this.markSourcesExhausted(playbackTexts.playerStuck());
+      return false;
+    }
+  }
+}

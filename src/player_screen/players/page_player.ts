@@ -1,0 +1,174 @@
+import { type ReadonlySignal, signal } from "@preact/signals";
+import { type RenewApply, renewApplyOf } from "../../content_engine/sources/source_renewal.ts";
+import type { TarvixEvent } from "../../player/configuration/player_configuration.ts";
+import type { TarvixController } from "../../player/controller/tarvix_controller.ts";
+import type { TarvixEngine } from "../../player/settings/engine_preference.ts";
+import type { TarvixDataSource } from "../../player/sources/data_source.ts";
+import { find } from "../../services/registry.ts";
+import type { PlayerPageViews } from "../page_views.ts";
+import { requestPlaybackNotificationPermission } from "../playback/notification_permission.ts";
+import type { WatchedMedium } from "../playback/watched_medium.ts";
+import type { TorrentFileSwitcher } from "../torrent/torrent_file_switcher.ts";
+import { playerPageConfiguration } from "./page_player_configuration.ts";
+import type { PlayerListener, PlayRequest, TitlePlayer } from "./title_player.ts";
+
+const releaseLimitMs = 5000;
+
+export interface PagePlayerHost extends PlayerListener {
+  readonly files: TorrentFileSwitcher;
+  readonly views: PlayerPageViews;
+  sourceFor(request: PlayRequest): Promise<TarvixDataSource>;
+}
+
+/** The player on the page itself. Its controller is made with the first source, and takes all later ones. */
+export class PagePlayer implements TitlePlayer {
+  readonly #host: PagePlayerHost;
+  readonly #controller = signal<TarvixController | null>(null);
+  readonly #stopSaving = find("persistentBox").beforeFlush(() => this.#savePlace());
+  #medium: WatchedMedium | null = null;
+  /** Given to the controller, which still speaks of the one before. */
+  #next: WatchedMedium | null = null;
+
+  readonly controller: ReadonlySignal<TarvixController | null> = this.#controller;
+
+  constructor(host: PagePlayerHost) {
+    this.#host = host;
+  }
+
+  get engine(): TarvixEngine {
+    return this.#controller.peek()?.state.activeEngine.peek() ?? "media3";
+  }
+
+  get medium(): WatchedMedium | null {
+    return this.#medium;
+  }
+
+  get isProtected(): boolean {
+    return this.#source?.drmConfiguration != null;
+  }
+
+  async play(request: PlayRequest): Promise<void> {
+    const { option, medium, signal } = request;
+    const { views } = this.#host;
+    requestPlaybackNotificationPermission();
+    const [source, { TarvixController }] = await Promise.all([
+      this.#host.sourceFor(request),
+      import("../../player/controller/tarvix_controller.ts"),
+    ]);
+    if (signal.aborted) return;
+    this.#next = medium;
+    const controller = this.#controller.peek();
+    if (controller) {
+      controller.controlsConfiguration = views.controlsFor(option.title);
+      await controller.setupDataSource(source, { startPosition: medium.positionMs });
+      return;
+    }
+    const listener = (event: TarvixEvent) => this.#hear(event);
+    const configuration = playerPageConfiguration(views, option.title, medium.positionMs, listener);
+    this.#controller.value = new TarvixController(configuration, source);
+  }
+
+  async pause(): Promise<void> {
+    const controller = this.#controller.peek();
+    if (controller?.state.videoController.peek()) await controller.pause();
+  }
+
+  async release(): Promise<void> {
+    this.#notePlace();
+    const late = new Promise<never>((_, reject) => {
+      setTimeout(() => reject(new Error("The player keeps its video resources")), releaseLimitMs);
+    });
+    await Promise.race([this.#controller.peek()?.detachVideoController(), late]);
+  }
+
+  async renew(url: string, headers: ReadonlyMap<string, string>): Promise<RenewApply> {
+    const answer = await this.#controller.peek()?.renewDataSource(url, headers);
+    return renewApplyOf(answer ?? "unsupported");
+  }
+
+  async retry(): Promise<boolean> {
+    return (await this.#controller.peek()?.retryInEngine()) ?? false;
+  }
+
+  async close(): Promise<void> {
+    this.#stopSaving();
+    this.#savePlace();
+    const controller = this.#controller.peek();
+    this.#controller.value = null;
+    controller?.dispose();
+  }
+
+  get #source(): TarvixDataSource | null {
+    return this.#controller.peek()?.state.dataSource.peek() ?? null;
+  }
+
+  /** Its reports come only now and then. */
+  #notePlace(): void {
+    const value = this.#controller.peek()?.state.videoController.peek()?.value.peek();
+    if (value?.duration) this.#medium?.moveTo(value.position, value.duration);
+  }
+
+  #savePlace(): void {
+    this.#notePlace();
+    this.#medium?.save();
+  }
+
+  #hear({ type, parameters }: TarvixEvent): void {
+    const host = this.#host;
+    switch (type) {
+      case "setupDataSource":
+        this.#medium?.save();
+        this.#medium = this.#next;
+        break;
+      case "initialized":
+        this.#noteStart();
+        break;
+      case "progress": {
+        const { progress, duration } = parameters as { progress: number; duration: number | null };
+        this.#medium?.moveTo(progress, duration ?? 0);
+        if (progress > 0) host.playing();
+        break;
+      }
+      case "play":
+      case "bufferingEnd":
+        host.playing();
+        break;
+      case "bufferingStart":
+        host.waiting();
+        break;
+      case "finished":
+        this.#medium?.end();
+        break;
+      case "exception":
+        host.failed({
+          message: String(parameters?.exception ?? "Unknown playback error"),
+          code: null,
+          httpStatus: null,
+        });
+        break;
+      case "sourceAuthFailure":
+        host.refused(403);
+        break;
+      case "torrentProgress": {
+        const metadata = this.#controller.peek()?.state.torrentMetadata.peek();
+        if (metadata) host.files.setTorrentMetadata(metadata);
+        break;
+      }
+    }
+  }
+
+  /** Only the platform's own player can play what is protected. */
+  #noteStart(): void {
+    const { engine } = this;
+    if (!this.isProtected || engine === "media3" || engine === "auto") {
+      this.#host.started();
+      return;
+    }
+    void this.#controller.peek()?.pause();
+    this.#host.failed({
+      message: "Protected stream on an engine without Widevine",
+      code: "ERROR_CODE_DRM_UNSUPPORTED_ENGINE",
+      httpStatus: null,
+    });
+  }
+}

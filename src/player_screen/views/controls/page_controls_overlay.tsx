@@ -1,0 +1,59 @@
+import type { RefObject } from "preact";
+import { useLayoutEffect, useState } from "preact/hooks";
+import { useController } from "../../../player/controller/views/controller_provider.tsx";
+import { OptionTile } from "../../../player/controls/option_tile.tsx";
+import { filmPanels } from "../../../player/controls/panels/settings_menu.ts";
+import { PlayPauseButton } from "../../../player/controls/play_pause_button.tsx";
+import { BottomBar } from "../../../player/controls/sets/bottom_bar.tsx";
+import { ControlsLayer } from "../../../player/controls/sets/controls_layer.tsx";
+import { TimeRow } from "../../../player/controls/sets/time_row.tsx";
+import { ControlsAutoHide } from "./controls_auto_hide.ts";
+import { PlayerActionRow, type PlayerActionRowProps } from "./player_action_row.tsx";
+import "./page_controls_overlay.css";
+
+interface PageControlsOverlayProps extends PlayerActionRowProps {
+  /** Is given what shows and hides them. */
+  readonly shownBy: RefObject<ControlsAutoHide | null>;
+}
+
+/** The page's own controls over its player, made for a remote control. */
+export function PageControlsOverlay({ page, sheets, shownBy }: PageControlsOverlayProps) {
+  const controller = useController();
+  const [controls] = useState(() => new ControlsAutoHide(controller));
+  useLayoutEffect(() => {
+    shownBy.current = controls;
+    return () => {
+      shownBy.current = null;
+    };
+  }, [controls]);
+  const { title, optionTitle } = controller.controlsConfiguration;
+  const { subtitles, audio } = filmPanels(controller);
+  return (
+    <ControlsLayer controls={controls} set="tv" doubleTap={() => null}>
+      <header class="page-controls__top">
+        <div class="page-controls__titles">
+          <h1>{title}</h1>
+          {optionTitle && <p>{optionTitle}</p>}
+        </div>
+        <PlayerActionRow page={page} sheets={sheets} />
+      </header>
+      <div class="page-controls__centre">
+        <PlayPauseButton
+          isPlaying={controls.playback.isPlaying.value}
+          isFinished={controls.isFinished.value}
+          isLoading={controls.isLoading.value}
+          autofocus
+          press={() => controls.togglePlay()}
+        />
+      </div>
+      <BottomBar>
+        <div class="page-controls__time">
+          <TimeRow controls={controls} />
+        </div>
+        {[subtitles, audio].map(({ icon, label, choose }) => (
+          <OptionTile key={label} icon={icon} label={label} onTap={choose} />
+        ))}
+      </BottomBar>
+    </ControlsLayer>
+  );
+}

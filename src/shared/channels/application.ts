@@ -1,0 +1,49 @@
+/** What stays the same while the application runs. */
+export interface ApplicationFacts {
+  readonly directories: Directories;
+  readonly device: Device;
+  readonly package: PackageFacts;
+}
+
+/** Absolute paths in the host's file system, without a slash at the end. */
+export interface Directories {
+  readonly support: string;
+  readonly documents: string;
+  readonly cache: string;
+  readonly temporary: string;
+}
+
+export interface Device {
+  /** The host's setting, which the native-utilities channel answers too. */
+  readonly isLowRam: boolean;
+  readonly ramMegabytes: number;
+  /** Names of system features, such as "android.software.leanback" on a TV device. */
+  readonly features: readonly string[];
+  readonly apiLevel: number;
+  readonly systemVersion: string;
+  /** Language tag such as "es-ES". */
+  readonly locale: string;
+  /** What the platform's browser calls itself to servers. */
+  readonly userAgent: string;
+}
+
+export interface PackageFacts {
+  readonly versionName: string;
+  readonly versionCode: number;
+  readonly packageName: string;
+  readonly displayName: string;
+}
+
+export interface Licence {
+  readonly name: string;
+  readonly version: string;
+  readonly licence: string;
+  readonly text: string;
+}
+
+export type ApplicationCalls = {
+  facts: { args: null; result: ApplicationFacts };
+  licences: { args: null; result: readonly Licence[] };
+  stopCore: { args: null; result: null };
+  exit: { args: { status: number }; result: null };
+};

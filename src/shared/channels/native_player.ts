@@ -1,0 +1,42 @@
+import type {
+  NativePlayerLaunch,
+  NativePlayerReport,
+  NativePlayerStatus,
+  NativeTorrentStats,
+} from "../native_player.ts";
+
+/** Left, top, right and bottom, in pixels of the page. */
+export type KeepClearRect = readonly [number, number, number, number];
+
+/** Comes with its text, or with the address of it. */
+export type AddedSubtitle = { label: string; language?: string | null; content?: string; uri?: string };
+
+/** What the application asks of the full-screen player. */
+export type NativePlayerCalls = {
+  open: { args: NativePlayerLaunch; result: null };
+  /** Another medium for a player that shows. */
+  load: { args: NativePlayerLaunch; result: null };
+  close: { args: null; result: null };
+  /** True only when the mini window shows. */
+  minimize: { args: null; result: boolean };
+  expand: { args: null; result: null };
+  retry: { args: null; result: null };
+  showApp: { args: null; result: null };
+  front: { args: null; result: null };
+  resume: { args: null; result: null };
+  message: { args: { text: string }; result: null };
+  status: { args: NativePlayerStatus; result: null };
+  episodeSteps: { args: { hasPrevious: boolean; hasNext: boolean }; result: null };
+  torrentStats: { args: NativeTorrentStats; result: null };
+  /** Adds and selects. */
+  addSubtitle: { args: AddedSubtitle; result: null };
+  miniLayout: { args: { keepClear: readonly KeepClearRect[]; bottomInset: null }; result: null };
+  adShowing: { args: boolean; result: null };
+  /** "applied", "unchanged", "unsupported", "incompatible" and a reason; anything else is a failure. */
+  renew: { args: { uri: string; headers: Record<string, string> }; result: string };
+};
+
+/** What the full-screen player tells the application. */
+export type NativePlayerReports = {
+  event: { args: NativePlayerReport; result: null };
+};

@@ -1,0 +1,17 @@
+/** Where outside services are, as the page may know it; "" when not set. */
+export type PageSettings = {
+  readonly tmdbImageUrl: string;
+  readonly tmdbSiteUrl: string;
+  readonly translationUrl: string;
+  readonly videoSiteUrl: string;
+  readonly videoPictureUrl: string;
+  readonly filmaffinityUrl: string;
+  readonly imdbUrl: string;
+  readonly storeUrl: string;
+  /** Sites whose results are torrents, beside those that the engine names. */
+  readonly extraTorrentSiteIds: readonly string[];
+};
+
+export type SettingCalls = {
+  get: { args: null; result: PageSettings };
+};

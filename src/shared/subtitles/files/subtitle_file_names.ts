@@ -1,0 +1,31 @@
+const extensions = ["srt", "vtt", "ass", "ssa", "sub", "txt"];
+
+/** In bytes; longer files are no subtitles. */
+export const largestSubtitle = 10 * 1024 * 1024;
+
+/** Also of an address with a query. */
+export function isSubtitleFileName(name: string): boolean {
+  return extensions.includes(subtitleFileExtension(name));
+}
+
+/** In lower case, without the dot; "" when there is none. */
+export function subtitleFileExtension(name: string): string {
+  const path = name.toLowerCase().split(/[?#]/)[0]!;
+  return path.includes(".") ? path.slice(path.lastIndexOf(".") + 1) : "";
+}
+
+/** The last part of a path. */
+export function fileBaseName(path: string, otherwise: string): string {
+  return path.trim().split(/[\\/]/).at(-1)!.trim() || otherwise;
+}
+
+export function subtitleMimeTypeFor(name: string): "text/x-ssa" | "text/vtt" {
+  return /\.(ass|ssa)$/i.test(name) ? "text/x-ssa" : "text/vtt";
+}
+
+/** The path that a "file:" address stands for; anything else stays as it is. */
+export function subtitleFileForUri(uri: string): string {
+  if (!/^file:/i.test(uri)) return uri;
+  const path = decodeURIComponent(new URL(uri).pathname);
+  return /^\/[a-z]:\//i.test(path) ? path.slice(1) : path;
+}
