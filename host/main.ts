@@ -81,9 +81,9 @@ function serveParts(options: HostOptions, add: (part: { close(): unknown }) => v
     },
   });
   add(channels);
-  const { supportFolder } = channels;
+  const { supportFolder, resolvePath, pathOfHandle } = channels;
   const { versionCode } = readPackageFacts();
-  const core = createHostCore({ settings, dataFolder, supportFolder, versionCode, log });
+  const core = createHostCore({ settings, dataFolder, supportFolder, resolvePath, pathOfHandle, versionCode, log });
   add(core);
   const media = createMediaService({
     allowFile: (path) =>

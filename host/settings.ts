@@ -26,7 +26,7 @@ const texts = [
   "downloadFolder",
   "pushKey",
 ] as const;
-const others = ["extraTorrentSiteIds", "deviceKind", "pushPort", "updatesAllowed"] as const;
+const others = ["extraTorrentSiteIds", "deviceKind", "pushPort", "updatesAllowed", "torrentPeers"] as const;
 
 type AddressName = (typeof addresses)[number];
 type TextName = (typeof texts)[number];
@@ -38,6 +38,8 @@ export type Settings = Readonly<Record<AddressName | TextName, string>> & {
   readonly deviceKind: "phone" | "tv";
   /** 0: no push messages. */
   readonly pushPort: number;
+  /** "thisMachine": torrents ask nobody elsewhere. */
+  readonly torrentPeers: "anywhere" | "thisMachine";
   /** Whether the application may install updates of itself. */
   readonly updatesAllowed: boolean;
 };
@@ -72,6 +74,7 @@ const standIns: Readonly<Record<string, readonly SettingName[]>> = {
   enginePublicKey: ["engineUrl"],
   // It knows little more than the sample's own subtitles.
   translationUrl: ["translationUrl", "engineUrl"],
+  torrentPeers: ["torrentPeers", "engineUrl"],
   updateUrl: ["updateUrl"],
   updatePublicKey: ["updateUrl"],
   videoSiteUrl: ["videoSiteUrl"],
@@ -95,6 +98,7 @@ export function readSettings(...sources: readonly Source[]): Settings {
   const settings: Record<string, unknown> = {
     extraTorrentSiteIds: find("extraTorrentSiteIds", readList, []),
     deviceKind: find("deviceKind", (value) => (value === "tv" || value === "phone" ? value : null), "phone"),
+    torrentPeers: find("torrentPeers", readPeers, "anywhere"),
     pushPort: find("pushPort", readPort, 0),
     updatesAllowed: find("updatesAllowed", readFlag, true),
   };
@@ -160,6 +164,10 @@ function readAddress(value: unknown): string | null {
 function readPort(value: unknown): number | null {
   const port = typeof value === "string" && value ? Number(value) : value;
   return typeof port === "number" && Number.isInteger(port) && port >= 0 && port < 65536 ? port : null;
+}
+
+function readPeers(value: unknown): Settings["torrentPeers"] | null {
+  return value === "anywhere" || value === "thisMachine" ? value : null;
 }
 
 function readFlag(value: unknown): boolean | null {

@@ -34,6 +34,8 @@ export type SampleSettings = {
   videoSiteUrl: string;
   videoPictureUrl: string;
   translationUrl: string;
+  /** All torrents have their peers here. */
+  torrentPeers: "thisMachine";
 };
 
 export type SampleWorld = { url: string; settings: SampleSettings; close: () => Promise<void> };
@@ -153,6 +155,7 @@ export async function startSampleWorld(options: SampleOptions): Promise<SampleWo
       videoSiteUrl: url,
       videoPictureUrl: url,
       translationUrl: `${url}/translation`,
+      torrentPeers: "thisMachine",
     },
     async close() {
       const closed = new Promise<void>((resolve) => server.close(() => resolve()));

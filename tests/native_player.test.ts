@@ -262,3 +262,15 @@ test("its channel: another medium without reopening, the mini window, the applic
   app.errors.length = 0;
   await app.close();
 });
+
+test("a film that comes from peers alone plays, also far from its beginning", async () => {
+  const app = await startApp();
+  await app.page.getByRole("button", { name: "Omitir" }).click();
+  const player = await openTitle(app, "Corre, Abril");
+  await expect.poll(async () => (await playback(player)).frames).toBeGreaterThan(20);
+  await app.page.keyboard.press("8");
+  await expect.poll(async () => (await playback(player)).at).toBeGreaterThan(30);
+  const { frames } = await playback(player);
+  await expect.poll(async () => (await playback(player)).frames).toBeGreaterThan(frames + 10);
+  await app.close();
+});

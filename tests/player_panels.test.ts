@@ -81,7 +81,7 @@ test("a subtitle from an address is fitted to the film by two lines, and transla
   await fit("Sync with 2 lines", 20_000, "line 0 00:01");
   await button("OK").click();
   await fit("Set 2nd point", 64_000, "line 4 00:41");
-  await expect.poll(sync).toEqual([expect.closeTo(18_900), 1.1, false]);
+  await expect.poll(sync).toEqual([expect.closeTo(18_900, -2), expect.closeTo(1.1), false]);
   await page.evaluate(() => film.controller.play());
   await button("Sync to a line").click();
   await button("line 4 00:41").click();

@@ -45,7 +45,9 @@ test("with a remote's keys alone: past a dead source, to another one and back ou
   await film.and(page.locator(":not([data-bars])")).waitFor();
   await press("ArrowUp");
   await expect.poll(() => focused.getAttribute("aria-label")).toBe("Pausa");
-  await press("ArrowUp");
+  await press("ArrowDown", "ArrowDown");
+  await expect.poll(() => focused.textContent()).toBe("Subtítulos");
+  await press("ArrowUp", "ArrowUp", "ArrowUp");
   await expect.poll(() => focused.textContent()).toBe("Fuente");
 
   await press("Enter");

@@ -30,13 +30,20 @@ export async function checkBelow(root: string, path: string, lastMayBeLink = fal
   }
 }
 
+/** The folders and the name in a relative path from outside, without what leads elsewhere or no file system takes. */
+export function partsOfOutsideName(name: string): string[] {
+  return (
+    name
+      .split(/[/\\]/)
+      // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what has to go
+      .map((part) => part.replace(/[\u0000-\u001f\u007f<>:"|?*]/g, "").trim())
+      .filter((part) => part !== "" && !/^\.+$/.test(part))
+  );
+}
+
 /** Cleans a relative name from outside and gives the path below the folder. */
 export function pathOfOutsideName(folder: string, name: string): string {
-  const parts = name
-    .split(/[/\\]/)
-    // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what has to go
-    .map((part) => part.replace(/[\u0000-\u001f\u007f<>:"|?*]/g, "").trim())
-    .filter((part) => part !== "" && !/^\.+$/.test(part));
+  const parts = partsOfOutsideName(name);
   const path = resolve(folder, ...parts);
   if (parts.length === 0 || !pathBelow(folder, path)) throw forbidden();
   return path;

@@ -10,7 +10,15 @@ test("a page has things kept in the application's own folder and nowhere else", 
   const dataFolder = await mkdtemp(join(tmpdir(), "lumora-core-"));
   const supportFolder = join(dataFolder, "support");
   const settings = { ...readSettings(), engineUrl: "" };
-  const core = createHostCore({ settings, dataFolder, supportFolder, versionCode: 1, log: () => {} });
+  const core = createHostCore({
+    settings,
+    dataFolder,
+    supportFolder,
+    versionCode: 1,
+    resolvePath: async (path) => path,
+    pathOfHandle: () => null,
+    log: () => {},
+  });
   const ask = <A extends keyof FromCore>(name: keyof ToCore, message: object, expected: A) =>
     new Promise<FromCore[A]>((resolve) => {
       const link = core.connect((answer) => {

@@ -8,6 +8,7 @@ import { createLinks } from "./links/index.ts";
 import { createPictures } from "./pictures/index.ts";
 import { createStore } from "./store/index.ts";
 import { createTitles } from "./titles/index.ts";
+import { createTorrents } from "./torrents/index.ts";
 import { unavailable } from "./unavailable.ts";
 import { createUpdates } from "./updates/index.ts";
 
@@ -18,6 +19,10 @@ export interface HostCoreOptions {
   readonly dataFolder: string;
   /** The one folder in which the page may have things kept. */
   readonly supportFolder: string;
+  /** The real path behind one from the page. Refuses what the page may not use. */
+  resolvePath(path: string): Promise<string>;
+  /** The file behind the number of an open document; null when there is none. */
+  pathOfHandle(handle: number): string | null;
   /** Of the application. */
   readonly versionCode: number;
   log(line: string): void;
@@ -35,8 +40,9 @@ export function createHostCore({ settings, dataFolder, supportFolder, ...options
   const updates = createUpdates(settings);
   const pictures = createPictures({ cacheFolder: join(dataFolder, "pictures") });
   const engine = createEngine({ ...settings, ...options, resolveFolder });
+  const torrents = createTorrents({ peers: settings.torrentPeers, ...options });
   const downloads = createDownloads({ workRoot: join(supportFolder, "lumora_web_downloads") });
-  const jobs = [store, titles, links, updates, pictures, engine, downloads];
+  const jobs = [store, titles, links, updates, pictures, engine, torrents, downloads];
 
   const handlers: CoreHandlers = {
     ...store.handlers,
@@ -45,6 +51,7 @@ export function createHostCore({ settings, dataFolder, supportFolder, ...options
     ...updates.handlers,
     ...pictures.handlers,
     ...engine.handlers,
+    ...torrents.handlers,
     ...downloads.handlers,
     ...unavailable,
   };

@@ -25,6 +25,8 @@ export const titleWithDeadSource = "seven-keys";
 export const titleBehindDoor = "night-in-the-greenhouse";
 /** The title that also runs as a live stream. */
 export const titleWithLiveStream = "frequency-88";
+/** The title that plays from a torrent only. */
+export const titleInTorrentOnly = "run-abril";
 /** The title that two sites offer, whose seasons come split and out of order. */
 export const titleWithSplitSeasons = "saffron-heart";
 

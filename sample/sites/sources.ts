@@ -2,7 +2,13 @@ import type { Language } from "../catalogue/names.ts";
 import { randomFrom } from "../catalogue/random.ts";
 import type { Title } from "../catalogue/titles.ts";
 import { clipById, clipsOf, editionOf, expiringAddress, type MediaClip } from "../media/index.ts";
-import { type Site, titleBehindDoor, titleWithDeadSource, titleWithLiveStream } from "./site_list.ts";
+import {
+  type Site,
+  titleBehindDoor,
+  titleInTorrentOnly,
+  titleWithDeadSource,
+  titleWithLiveStream,
+} from "./site_list.ts";
 
 /** Where a site lets a title be watched: a media file, a page that leads to one, or a page to watch it on. */
 type Source = {
@@ -58,7 +64,8 @@ function offersOf(site: Site, title: Title, episode: AskedEpisode, language: Lan
   if (title.slug === titleWithDeadSource) ways = ["dead", "mp4", "hls"];
   if (title.slug === titleBehindDoor) ways = ["mp4", "door"];
   if (title.slug === titleWithLiveStream) ways = ["mp4", "live"];
-  if (site.failsEvery > 0) ways = [...offer.slice(0, 1), "fault"];
+  if (title.slug === titleInTorrentOnly) ways = ["torrent"];
+  else if (site.failsEvery > 0) ways = [...offer.slice(0, 1), "fault"];
   const clips = clipsOf(editionOf(title, language));
   const servers = random.shuffled(site.servers);
   return ways.map((way, index) => {

@@ -1,9 +1,10 @@
 import { spawn } from "node:child_process";
-import { lstat, mkdir, readdir, rm, statfs } from "node:fs/promises";
+import { lstat, mkdir, readdir, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { Handlers } from "../../../src/shared/channels/index.ts";
 import type { DiskCalls } from "../../../src/shared/channels/player.ts";
 import { PlatformError } from "../../../src/shared/host_protocol/index.ts";
+import { freeSpaceAt } from "../../storage/free_space.ts";
 import { systemOpener } from "../../system_opener.ts";
 import { pathOfOutsideName, type ResolvePath } from "../allowed_paths.ts";
 import { allocatedSize } from "./folder_tree.ts";
@@ -26,13 +27,7 @@ export function createDiskHandlers(
       }
     },
 
-    /** Bytes; of the nearest folder that exists. */
-    async getFreeDiskSpace({ path }) {
-      let folder = await resolvePath(path);
-      while (!(await lstat(folder).catch(() => null)) && dirname(folder) !== folder) folder = dirname(folder);
-      const { bavail, bsize } = await statfs(folder);
-      return bavail * bsize;
-    },
+    getFreeDiskSpace: async ({ path }) => freeSpaceAt(await resolvePath(path)),
 
     getAllocatedPathSize: async ({ path }) => allocatedSize(await resolvePath(path)),
 

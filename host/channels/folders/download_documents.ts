@@ -1,5 +1,5 @@
 import { constants, copyFile, lstat, mkdir, open, readdir, rename, rm } from "node:fs/promises";
-import { dirname, extname, join } from "node:path";
+import { dirname, join } from "node:path";
 import type { Handlers } from "../../../src/shared/channels/index.ts";
 import type { DownloadDocumentCalls, DownloadFolder } from "../../../src/shared/channels/player.ts";
 import { PlatformError } from "../../../src/shared/host_protocol/index.ts";
@@ -7,7 +7,7 @@ import { isManagedDownloadFolder } from "../../../src/shared/managed_folders.ts"
 import { checkBelow, pathOfOutsideName, type ResolvePath } from "../allowed_paths.ts";
 import { allocatedSize, filesBelow, readSubtitlesBeside } from "./folder_tree.ts";
 import type { GrantedPlaces } from "./granted_places.ts";
-import { mediaTypeOf } from "./media_names.ts";
+import { incompleteName, mediaTypeOf } from "./media_names.ts";
 import { freeName } from "./new_file.ts";
 
 const ownPrefix = ".tarvix_";
@@ -160,12 +160,6 @@ export function createDownloadDocumentHandlers(
       return size;
     },
   };
-}
-
-/** The name that a file carries while its content is still coming: "Film_incompleted.mkv". */
-function incompleteName(name: string): string {
-  const extension = extname(name);
-  return `${name.slice(0, name.length - extension.length)}_incompleted${extension}`;
 }
 
 function isUnfinished(name: string): boolean {

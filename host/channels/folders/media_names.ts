@@ -40,6 +40,12 @@ export function isTorrentName(name: string): boolean {
   return extensionOf(name) === "torrent";
 }
 
+/** The name that a file carries while its content is still coming: "Film_incompleted.mkv". */
+export function incompleteName(name: string): string {
+  const extension = extname(name);
+  return `${name.slice(0, name.length - extension.length)}_incompleted${extension}`;
+}
+
 function extensionOf(name: string): string {
   return extname(name).slice(1).toLowerCase();
 }

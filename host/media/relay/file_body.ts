@@ -1,6 +1,7 @@
 import { open } from "node:fs/promises";
 import { extname } from "node:path";
 import type { Readable } from "node:stream";
+import { parseRange } from "../../web/byte_range.ts";
 import { MediaFault } from "../media_fault.ts";
 
 export type FileAnswer = {
@@ -67,13 +68,4 @@ export function answerRange(
   if (part !== null) headers["content-range"] = `bytes ${start}-${end}/${length}`;
   const body = method === "HEAD" || end < start ? null : read(start, end);
   return { status: part === null ? 200 : 206, headers, length, body };
-}
-
-/** First and last byte; null for a header that asks for nothing this server knows, which then means the whole. */
-function parseRange(range: string, length: number): [number, number] | "outside" | null {
-  const match = /^bytes=(\d*)-(\d*)$/.exec(range.trim());
-  if (match === null || (match[1] === "" && match[2] === "")) return null;
-  const start = match[1] === "" ? Math.max(0, length - Number(match[2])) : Number(match[1]);
-  const end = match[1] === "" || match[2] === "" ? length - 1 : Math.min(Number(match[2]), length - 1);
-  return start >= length || end < start ? "outside" : [start, end];
 }

@@ -9,10 +9,17 @@ import { PersistentBox } from "../../core_bridge/index.ts";
 import { MediaActionsService } from "../../details/actions/media_actions_service.ts";
 import { openTitle } from "../../details/actions/open_title.ts";
 import { platform } from "../../platform/index.ts";
+import {
+  isSafStoragePath,
+  prepareSafDownloadTarget,
+  publicDownloadDirectory,
+  resolveDownloadDirectory,
+} from "../../player/settings/download_directory.ts";
 import { applyAppTorrentDefaults } from "../../player/settings/global_settings.ts";
 import { torrentDownloadSettings } from "../../player/settings/torrent_download_settings.ts";
 import { SubtitleTranslationCache } from "../../player/subtitles/translation/translation_cache.ts";
 import { put } from "../../services/registry.ts";
+import { NativeTorrentEngine } from "../../torrents/engine/native_torrent_engine.ts";
 import { createAppHttpClient, setPosterCardWidth, ThemeService } from "../../ui_kit/index.ts";
 import { loadBrightness, loadEpisodeOrder, loadVideoOptions } from "../options/video_options.ts";
 import { loadAppearance } from "../root/appearance_loader.ts";
@@ -39,6 +46,14 @@ export async function initializeGlobals(isTv: boolean): Promise<void> {
   put("mediaOptionsController", new MediaOptionsController());
   put("catalogueSearchService", new CatalogueSearchService());
   put("contentEngineStartup", new ContentEngineStartup({ openStartRoute, decideAppUpdate }));
+  const torrentEngine = new NativeTorrentEngine({
+    isSafStoragePath,
+    prepareSafDownloadTarget,
+    publicDownloadDirectory,
+    resolveDownloadDirectory,
+  });
+  put("nativeTorrentEngine", torrentEngine);
+  put("torrentStreams", torrentEngine);
   put("mediaActionsService", new MediaActionsService());
   put("nativeTranslationFetch", fetchTranslationThroughEngine);
   put("activeTranslationCache", new SubtitleTranslationCache(`${directories.support}/translated_subtitles`));

@@ -47,7 +47,14 @@ afterAll(() => rm(folder, { recursive: true }));
 beforeEach(async () => {
   setLogSink(null);
   const dataFolder = await mkdtemp(join(folder, "data-"));
-  const options = { dataFolder, supportFolder: join(dataFolder, "support"), versionCode: 1, log: () => {} };
+  const options = {
+    dataFolder,
+    supportFolder: join(dataFolder, "support"),
+    resolvePath: async (path: string) => path,
+    pathOfHandle: () => null,
+    versionCode: 1,
+    log: () => {},
+  };
   core = createHostCore({ settings: { ...readSettings(), engineUrl: "" }, ...options });
   device = await createTestPlatform({ dataDir: dataFolder, core });
   setPlatform({ ...device.platform, device: { ...device.platform.device, locale: "es" } });

@@ -129,7 +129,9 @@ export function listenToKeys({ window, root, player, hasKeys, goBack, shortcuts 
 /** Below the long bar the row begins at its beginning, and all of the row leads up to the bar. */
 function acrossBar(current: HTMLElement, direction: Direction, controls: readonly HTMLElement[]) {
   const isBar = (control: HTMLElement) => control.matches(".seek-bar");
-  if (direction === "down" && isBar(current)) return controls.find((control) => control.matches(".action"));
+  if (direction === "down" && isBar(current)) {
+    return controls.find((control) => control.matches(".action") && boxOf(control).top >= boxOf(current).top);
+  }
   const bar = direction === "up" && current.closest("footer") ? controls.find(isBar) : undefined;
   return bar && boxOf(bar).bottom <= boxOf(current).top ? bar : undefined;
 }

@@ -1,4 +1,5 @@
-import { pick } from "../../ui_kit/index.ts";
+import { find } from "../../services/registry.ts";
+import type { NativeTorrentEngine } from "./native_torrent_engine.ts";
 
 export interface TorrentFile {
   readonly index: number;
@@ -13,7 +14,14 @@ export interface TorrentMetadata {
   readonly videoFiles: readonly TorrentFile[];
 }
 
+declare module "../../services/registry.ts" {
+  interface Services {
+    nativeTorrentEngine: NativeTorrentEngine;
+  }
+}
+
 /** Reads what a torrent holds, without loading it. */
-export async function resolveTorrentMetadata(_link: string): Promise<TorrentMetadata> {
-  throw new Error(pick("los torrents todavía no están disponibles", "torrents are not available yet"));
+export async function resolveTorrentMetadata(link: string): Promise<TorrentMetadata> {
+  const { name, files } = await find("nativeTorrentEngine").resolveTorrentMetadata(link);
+  return { name, videoFiles: files.filter(({ isVideo }) => isVideo) };
 }

@@ -71,3 +71,10 @@ test("at the end the button plays from the start, and mute gives the volume back
   }
   expect(volumes).toEqual([0, 0.7]);
 });
+
+test("a film that turns out to have no end is shown as live", async () => {
+  expect(controls.isLive).toBe(false);
+  player.engine.durationMs = 0;
+  await controller.setupDataSource(film("https://films.example/radio.m3u8"));
+  await vi.waitFor(() => expect(controls.isLive).toBe(true));
+});

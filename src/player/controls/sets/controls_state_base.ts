@@ -27,6 +27,7 @@ export class ControlsStateBase implements ControlledPlayer {
 
   readonly areControlsInView: ReadonlySignal<boolean> = this.#areInView;
   readonly isMuted = computed(() => this.controller.displayValue.value.volume === 0);
+  readonly #isEndless = computed(() => this.controller.displayValue.value.duration === 0);
   readonly isFinished = computed(() => isPlaybackFinished(this.controller.displayValue.value));
   /** The picture is waited for, and nothing else says so. */
   readonly isLoading = computed(() => {
@@ -42,8 +43,9 @@ export class ControlsStateBase implements ControlledPlayer {
     this.adjustments = new ScreenAdjustments(controller);
   }
 
+  /** Also a film that turns out to have no end. */
   get isLive(): boolean {
-    return this.controller.state.dataSource.value?.liveStream ?? false;
+    return this.#isEndless.value || (this.controller.state.dataSource.value?.liveStream ?? false);
   }
 
   /** Until the answered function is called. */

@@ -1,5 +1,6 @@
 import type { InfoMedia } from "../../../content_engine/options/info_media.ts";
 import { sourceDisplayLabel } from "../../../content_engine/options/option_facts.ts";
+import { numberOfSameName } from "../../../player/controls/panels/same_names.ts";
 import { find } from "../../../services/registry.ts";
 import { CheckCircleIcon, ProgressRing } from "../../../ui_kit/index.ts";
 import "./source_list.css";
@@ -15,12 +16,14 @@ export function SourceList({ onPick }: SourceListProps) {
   if (!current && !loading.value) return null;
   const isSelected = ({ urlOpt, label }: InfoMedia) => urlOpt === current?.urlOpt && label === current.label;
   const selected = options.value.findIndex(isSelected);
+  const labels = options.value.map(sourceDisplayLabel);
   return (
     <ul class="source-list">
       {options.value.map((option, index) => (
         <li key={index}>
           <SourceRow
-            label={sourceDisplayLabel(option, index)}
+            label={labels[index]!}
+            number={numberOfSameName(labels, index)}
             isSelected={index === selected}
             isLoading={index === selected && loading.value}
             isFirst={index === Math.max(0, selected)}
@@ -34,6 +37,7 @@ export function SourceList({ onPick }: SourceListProps) {
 
 interface SourceRowProps {
   readonly label: string;
+  readonly number: number | null;
   readonly isSelected: boolean;
   readonly isLoading: boolean;
   /** To have the focus when the list appears. */
@@ -41,7 +45,7 @@ interface SourceRowProps {
   readonly onTap: () => void;
 }
 
-function SourceRow({ label, isSelected, isLoading, isFirst, onTap }: SourceRowProps) {
+function SourceRow({ label, number, isSelected, isLoading, isFirst, onTap }: SourceRowProps) {
   return (
     <button
       type="button"
@@ -54,6 +58,7 @@ function SourceRow({ label, isSelected, isLoading, isFirst, onTap }: SourceRowPr
         {isSelected && !isLoading && <CheckCircleIcon size={22} aria-hidden="true" />}
       </span>
       <span class="source-row__label">{label}</span>
+      {number !== null && <span class="source-row__number">{number}</span>}
       {isLoading && <ProgressRing size={22} />}
     </button>
   );

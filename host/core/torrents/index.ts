@@ -1,0 +1,110 @@
+import type { CoreConnection, CoreHandlers } from "../core.ts";
+import type { PeerScope, TorrentRequests, ToTorrents } from "./messages.ts";
+import { TorrentProcess } from "./torrent_process.ts";
+
+export interface TorrentsOptions {
+  readonly peers: PeerScope;
+  /** The real path behind one from the page. Refuses what the page may not use. */
+  resolvePath(path: string): Promise<string>;
+  /** The file behind the number of an open document; null when there is none. */
+  pathOfHandle(handle: number): string | null;
+  log(line: string): void;
+}
+
+export interface Torrents {
+  readonly handlers: Pick<CoreHandlers, keyof TorrentRequests>;
+  /** The process at work, for measurements. */
+  readonly pid: number | undefined;
+  close(): Promise<void>;
+}
+
+/** Plays and downloads torrents, in a process of its own that starts when it is needed. */
+export function createTorrents({ peers, resolvePath, pathOfHandle, log }: TorrentsOptions): Torrents {
+  const process = new TorrentProcess(peers, log);
+  const pages = new WeakMap<CoreConnection, number>();
+  let lastPage = 0;
+  /** Checking a path takes a moment, and requests must not overtake each other. */
+  let order: Promise<unknown> = Promise.resolve();
+
+  const pageOf = (connection: CoreConnection) => {
+    const known = pages.get(connection);
+    if (known !== undefined) return known;
+    const page = ++lastPage;
+    pages.set(connection, page);
+    process.addPage(page, connection);
+    return page;
+  };
+  const resolveIfGiven = async (path: string) => (path === "" ? "" : resolvePath(path));
+  const resolveSource = async (source: string) =>
+    /^magnet:/i.test(source.trim()) ? source.trim() : resolvePath(source);
+  const documentOf = (handle: number) => {
+    if (handle < 0) return null;
+    const path = pathOfHandle(handle);
+    if (path === null) throw new Error("The document for the download is not open.");
+    return path;
+  };
+
+  /** Hands a request on when its paths have been checked; `id` is the one to answer under. */
+  const pass = (
+    connection: CoreConnection,
+    id: number,
+    request: () => Promise<DistributiveOmit<ToTorrents, "page">>,
+  ) => {
+    const page = pageOf(connection);
+    const turn = order.then(async () => {
+      try {
+        process.send({ page, ...(await request()) } as ToTorrents);
+      } catch (error) {
+        connection.send("TorrentErrorSignal", { id, message: (error as Error).message });
+      }
+    });
+    order = turn;
+    return turn;
+  };
+
+  return {
+    handlers: {
+      StartTorrentSignal: (message, connection) =>
+        pass(connection, message.sessionId, async () => {
+          const { source, cacheDir, completeDir, safFd } = message;
+          const paths = {
+            source: await resolveSource(source),
+            cacheDir: await resolvePath(cacheDir),
+            completeDir: await resolveIfGiven(completeDir),
+          };
+          return { name: "StartTorrentSignal", message: { ...message, ...paths }, documents: [documentOf(safFd)] };
+        }),
+      StopTorrentSignal: (message, connection) =>
+        pass(connection, message.sessionId, async () => ({ name: "StopTorrentSignal", message, documents: [] })),
+      PrepareTorrentEngineSwitchSignal: (message, connection) =>
+        pass(connection, message.sessionId, async () => ({
+          name: "PrepareTorrentEngineSwitchSignal",
+          message,
+          documents: [],
+        })),
+      StartBackgroundTorrentDownloadSignal: (message, connection) =>
+        pass(connection, message.requestId, async () => {
+          const { source, workDir, outputDir, fileIndexes, safFds } = message;
+          const paths = {
+            source: await resolveSource(source),
+            workDir: await resolvePath(workDir),
+            outputDir: await resolveIfGiven(outputDir),
+          };
+          const documents = fileIndexes.map((_, order) => documentOf(safFds[order] ?? -1));
+          return { name: "StartBackgroundTorrentDownloadSignal", message: { ...message, ...paths }, documents };
+        }),
+      StopBackgroundTorrentDownloadSignal: (message, connection) =>
+        pass(connection, 0, async () => ({
+          name: "StopBackgroundTorrentDownloadSignal",
+          message,
+          documents: [],
+        })),
+    },
+    get pid() {
+      return process.pid;
+    },
+    close: () => process.close(),
+  };
+}
+
+type DistributiveOmit<T, K extends PropertyKey> = T extends unknown ? Omit<T, K> : never;

@@ -1,0 +1,33 @@
+import type { FromCore, ToCore } from "../../../src/shared/messages/index.ts";
+
+/** What the process of the torrents answers for. */
+export type TorrentRequests = Pick<
+  ToCore,
+  | "StartTorrentSignal"
+  | "StopTorrentSignal"
+  | "PrepareTorrentEngineSwitchSignal"
+  | "StartBackgroundTorrentDownloadSignal"
+  | "StopBackgroundTorrentDownloadSignal"
+>;
+
+export type TorrentAnswers = Pick<
+  FromCore,
+  | "TorrentStatusSignal"
+  | "TorrentSubtitleSignal"
+  | "TorrentDownloadStatusSignal"
+  | "TorrentErrorSignal"
+  | "TorrentMetadataSignal"
+>;
+
+type Named<T> = { [K in keyof T]: { readonly name: K; readonly message: T[K] } }[keyof T];
+
+/** `page` tells pages apart, whose ids are their own. Paths are checked and real; documents are named by path. */
+export type ToTorrents = { readonly page: number } & (
+  | (Named<TorrentRequests> & { readonly documents: readonly (string | null)[] })
+  | { readonly name: "gone" }
+);
+
+export type FromTorrents = { readonly page: number } & Named<TorrentAnswers>;
+
+/** Where peers may be. "thisMachine" asks no tracker elsewhere and no distributed table. */
+export type PeerScope = "anywhere" | "thisMachine";

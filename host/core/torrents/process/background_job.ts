@@ -1,0 +1,100 @@
+import { join } from "node:path";
+import { errorText } from "../../../../src/shared/log.ts";
+import type { TorrentRequests } from "../messages.ts";
+import { keepWhole, ReportedFailure } from "./keep_whole.ts";
+import { PieceFolder } from "./piece_folder.ts";
+import type { Shelf } from "./piece_store.ts";
+import type { Send } from "./stream_session.ts";
+import type { Swarm } from "./swarm.ts";
+import { piecesOf } from "./torrent_contents.ts";
+
+type Start = TorrentRequests["StartBackgroundTorrentDownloadSignal"];
+
+interface JobTools {
+  readonly swarm: Swarm;
+  readonly send: Send;
+  /** The same task's last run, which has to end first. */
+  readonly before?: Promise<void> | undefined;
+}
+
+const peersMs = 1000;
+
+/** Chosen files of a torrent that are fetched whole while nobody waits for them. */
+export class BackgroundJob {
+  readonly #start: Start;
+  readonly #send: Send;
+  readonly #stopped = new AbortController();
+  readonly #running: Promise<void>;
+
+  /** `documents`: for each chosen file the one that takes it, or null for a plain file. */
+  constructor(start: Start, documents: readonly (string | null)[], { swarm, send, before }: JobTools) {
+    this.#start = start;
+    this.#send = send;
+    this.#running = this.#run(swarm, documents, before).catch((error) => {
+      if (error instanceof ReportedFailure) return;
+      const message = this.#stopped.signal.aborted ? "Background torrent download stopped" : errorText(error);
+      send("TorrentErrorSignal", { id: start.requestId, message });
+    });
+  }
+
+  /** Ends when nothing of it runs any more. What has come stays for the next time. */
+  async stop(): Promise<void> {
+    this.#stopped.abort();
+    await this.#running;
+  }
+
+  get done(): Promise<void> {
+    return this.#running;
+  }
+
+  async #run(swarm: Swarm, documents: readonly (string | null)[], before?: Promise<void>): Promise<void> {
+    await before;
+    const { source, fileIndexes, outputDir, workDir, minFreeSpace, requestId, safDocumentUris } = this.#start;
+    const { signal } = this.#stopped;
+    const { shared, release } = await swarm.use(source);
+    const timer = setInterval(() => {
+      const more = { progress: 0, streamUrl: "", fileName: "", ...shared.peers };
+      this.#send("TorrentStatusSignal", { sessionId: requestId, state: "peerStats", ...more });
+    }, peersMs);
+    let shelf: Shelf | null = null;
+    try {
+      const stopped = new Promise<never>((_, reject) => signal.addEventListener("abort", () => reject(signal.reason)));
+      signal.throwIfAborted();
+      const contents = await Promise.race([shared.contents, stopped]);
+      const wanted = fileIndexes.map((fileIndex, order) => {
+        const file = contents.files[fileIndex];
+        if (!file) throw new Error("The torrent has no such file.");
+        const document = documents[order] ?? null;
+        return { file, target: document === null ? { folder: outputDir } : { document } };
+      });
+      const ranges = wanted.map(({ file }) => piecesOf(contents, file));
+      const failure = new AbortController();
+      // Pieces at the edge of a chosen file belong to others too, and can only be checked whole, also next time.
+      shelf = {
+        folder: new PieceFolder(join(workDir, "pieces")),
+        takes: (index) => ranges.some(({ from, to }) => index >= from && index <= to),
+        fail: (error) => failure.abort(error),
+      };
+      await shared.addShelf(shelf);
+      await keepWhole(shared, {
+        wanted,
+        minFreeSpace: Number(minFreeSpace),
+        signal: AbortSignal.any([signal, failure.signal]),
+        report: ({ file, state, downloadedBytes, totalBytes, path }) =>
+          this.#send("TorrentDownloadStatusSignal", {
+            id: requestId,
+            fileIndex: file.index,
+            state,
+            downloadedBytes: BigInt(downloadedBytes),
+            totalBytes: BigInt(totalBytes),
+            path: safDocumentUris[fileIndexes.indexOf(file.index)] || path,
+            fileName: file.path,
+          }),
+      });
+    } finally {
+      clearInterval(timer);
+      if (shelf) shared.removeShelf(shelf);
+      await release();
+    }
+  }
+}

@@ -1,0 +1,90 @@
+import type { FromTorrents, TorrentAnswers, TorrentRequests, ToTorrents } from "../messages.ts";
+import { BackgroundJob } from "./background_job.ts";
+import { noPeers } from "./shared_torrent.ts";
+import type { StreamServer } from "./stream_server.ts";
+import { type Send, StreamSession } from "./stream_session.ts";
+import type { Swarm } from "./swarm.ts";
+
+export interface JobTools {
+  readonly swarm: Swarm;
+  readonly server: StreamServer;
+  send(answer: FromTorrents): void;
+}
+
+/** The one stream and all background downloads. */
+export class Jobs {
+  readonly #tools: JobTools;
+  /** By task, which keeps its name when another page goes on with it. */
+  readonly #downloads = new Map<string, { readonly page: number; readonly job: BackgroundJob }>();
+  #session: { readonly page: number; readonly stream: StreamSession } | null = null;
+  /** Starts and stops of the stream, one after another. */
+  #order: Promise<unknown> = Promise.resolve();
+
+  constructor(tools: JobTools) {
+    this.#tools = tools;
+  }
+
+  async receive(request: ToTorrents): Promise<void> {
+    const { page } = request;
+    const send: Send = <K extends keyof TorrentAnswers>(name: K, message: TorrentAnswers[K]) =>
+      this.#tools.send({ page, name, message } as FromTorrents);
+    switch (request.name) {
+      case "StartTorrentSignal":
+        return this.#inOrder(async () => {
+          await this.#session?.stream.stop();
+          const stream = new StreamSession(request.message, request.documents[0] ?? null, { ...this.#tools, send });
+          this.#session = { page, stream };
+        });
+      case "StopTorrentSignal":
+        return this.#inOrder(async () => {
+          await this.#stopStream(page);
+          const { sessionId } = request.message;
+          const nothing = { progress: 0, streamUrl: "", fileName: "", ...noPeers };
+          send("TorrentStatusSignal", { sessionId, state: "stopped", ...nothing });
+        });
+      case "PrepareTorrentEngineSwitchSignal":
+        if (this.#session?.page === page) return this.#session.stream.prepareSwitch(request.message);
+        return send("TorrentErrorSignal", { id: request.message.sessionId, message: "No torrent stream is ready." });
+      case "StartBackgroundTorrentDownloadSignal":
+        return this.#startDownload(page, request.message, request.documents, send);
+      case "StopBackgroundTorrentDownloadSignal":
+        return this.#downloads.get(request.message.jobId)?.job.stop();
+      case "gone": {
+        const downloads = [...this.#downloads.values()].filter((download) => download.page === page);
+        await Promise.all([this.#inOrder(() => this.#stopStream(page)), ...downloads.map(({ job }) => job.stop())]);
+      }
+    }
+  }
+
+  /** Ends when all that was started has ended. */
+  async close(): Promise<void> {
+    const stream = this.#inOrder(async () => this.#session?.stream.stop());
+    await Promise.all([stream, ...[...this.#downloads.values()].map(({ job }) => job.stop())]);
+  }
+
+  async #stopStream(page: number): Promise<void> {
+    if (this.#session?.page !== page) return;
+    await this.#session.stream.stop();
+    this.#session = null;
+  }
+
+  /** The same task again goes on where the last one stopped, when that has ended. */
+  async #startDownload(
+    page: number,
+    start: TorrentRequests["StartBackgroundTorrentDownloadSignal"],
+    documents: readonly (string | null)[],
+    send: Send,
+  ): Promise<void> {
+    const before = this.#downloads.get(start.jobId)?.job.stop();
+    const job = new BackgroundJob(start, documents, { swarm: this.#tools.swarm, send, before });
+    this.#downloads.set(start.jobId, { page, job });
+    await job.done;
+    if (this.#downloads.get(start.jobId)?.job === job) this.#downloads.delete(start.jobId);
+  }
+
+  #inOrder<T>(action: () => Promise<T>): Promise<T> {
+    const turn = this.#order.then(action);
+    this.#order = turn.catch(() => {});
+    return turn;
+  }
+}

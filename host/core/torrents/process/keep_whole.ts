@@ -1,0 +1,121 @@
+import { setTimeout as pause } from "node:timers/promises";
+import { errorText } from "../../../../src/shared/log.ts";
+import { freeSpaceAt } from "../../../storage/free_space.ts";
+import type { SharedTorrent } from "./shared_torrent.ts";
+import type { TorrentFile } from "./torrent_contents.ts";
+import type { CopyTarget, WholeCopy } from "./whole_copy.ts";
+
+export interface CopyReport {
+  readonly file: TorrentFile;
+  /** "insufficientSpace": the bytes are those available and required. */
+  readonly state: string;
+  readonly downloadedBytes: number;
+  readonly totalBytes: number;
+  readonly path: string;
+}
+
+export interface WantedCopies {
+  readonly wanted: readonly { readonly file: TorrentFile; readonly target: CopyTarget }[];
+  /** Bytes to leave on the device. */
+  readonly minFreeSpace: number;
+  readonly signal: AbortSignal;
+  report(report: CopyReport): void;
+}
+
+/** It was reported with its file. */
+export class ReportedFailure extends Error {}
+
+const reportMs = 1000;
+
+/** Fetches files whole. Ends when all of them are; fails with a `ReportedFailure` when one can't be. */
+export async function keepWhole(shared: SharedTorrent, { wanted, minFreeSpace, signal, report }: WantedCopies) {
+  const owner = {};
+  const failed = new AbortController();
+  const either = AbortSignal.any([signal, failed.signal, shared.failed]);
+  const copies = new Map<TorrentFile, WholeCopy>();
+
+  const fail = (file: TorrentFile, state: string, bytes: readonly [number, number]) => {
+    if (either.aborted) return;
+    const path = copies.get(file)?.path ?? "";
+    report({ file, state, downloadedBytes: bytes[0], totalBytes: bytes[1], path });
+    failed.abort(new ReportedFailure(state));
+  };
+  const failWith = async (file: TorrentFile, error: Error) => {
+    const { code } = error as NodeJS.ErrnoException;
+    if (code === "ENOSPC" || code === "EDQUOT") {
+      const free = await freeSpaceAt(folderOf(file)).catch(() => 0);
+      fail(file, "insufficientSpace", [free, missingBytes() + minFreeSpace]);
+    } else fail(file, `failed: ${errorText(error)}`, [copies.get(file)?.heldBytes ?? 0, file.length]);
+  };
+  const folderOf = (file: TorrentFile) => {
+    const { target } = wanted.find((each) => each.file === file)!;
+    return "folder" in target ? target.folder : target.document;
+  };
+  const missingBytes = () =>
+    wanted.reduce((sum, { file }) => sum + file.length - (copies.get(file)?.heldBytes ?? 0), 0);
+
+  const checkSpace = async () => {
+    const missing = missingBytes();
+    const { file } = wanted.find((each) => !copies.get(each.file)?.isWhole) ?? {};
+    if (!file) return;
+    const free = await freeSpaceAt(folderOf(file));
+    if (free - minFreeSpace < missing) fail(file, "insufficientSpace", [free, missing + minFreeSpace]);
+  };
+
+  const follow = async (file: TorrentFile, copy: WholeCopy) => {
+    for (let index = copy.pieces.from; !copy.isWhole && index <= copy.pieces.to; index++) {
+      await shared.arrival(index, either);
+    }
+    const path = await copy.finish();
+    report({ file, state: "complete", downloadedBytes: file.length, totalBytes: file.length, path });
+  };
+  const watch = async (unfinished: ReadonlySet<TorrentFile>) => {
+    while (!either.aborted && unfinished.size > 0) {
+      for (const file of unfinished) {
+        const copy = copies.get(file)!;
+        await copy.checkPresence().catch((error) => failWith(file, error));
+        if (either.aborted || copy.isWhole) continue;
+        const { path, heldBytes: downloadedBytes } = copy;
+        report({ file, state: "downloading", downloadedBytes, totalBytes: file.length, path });
+      }
+      await checkSpace();
+      await pause(reportMs, null, { signal: either }).catch(() => {});
+    }
+  };
+
+  let watching: Promise<void> | null = null;
+  try {
+    let opened: WholeCopy[];
+    try {
+      opened = await shared.openCopies(wanted, failWith);
+    } catch (error) {
+      await failWith(wanted[0]!.file, error as Error);
+      throw error;
+    }
+    for (const [index, { file }] of wanted.entries()) copies.set(file, opened[index]!);
+    either.throwIfAborted();
+    await checkSpace();
+    either.throwIfAborted();
+    const missing = opened.filter((copy) => !copy.isWhole);
+    shared.fetching.want(
+      owner,
+      missing.map(({ pieces }) => ({ ...pieces, priority: 0 })),
+    );
+    const unfinished = new Set(wanted.map(({ file }) => file));
+    watching = watch(unfinished);
+    await Promise.all(
+      [...copies].map(async ([file, copy]) => {
+        await follow(file, copy).catch((error) => {
+          if (!either.aborted) return failWith(file, error);
+        });
+        unfinished.delete(file);
+      }),
+    );
+    either.throwIfAborted();
+  } finally {
+    // Later failures of a shared copy are of no interest here.
+    failed.abort();
+    shared.fetching.want(owner, []);
+    await watching?.catch(() => {});
+  }
+}

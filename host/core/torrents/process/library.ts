@@ -1,0 +1,79 @@
+import type { EventEmitter } from "node:events";
+
+/* The library declares no types: this is what is used of it, its inner workings of the pinned version included. */
+
+export interface ParsedTorrent {
+  readonly infoHash: string;
+  readonly name?: string;
+  announce: string[];
+  urlList: string[];
+  xs?: unknown;
+  /** Only with the metadata. */
+  readonly info?: object;
+  readonly length?: number;
+  readonly pieceLength?: number;
+  readonly lastPieceLength?: number;
+  readonly pieces?: readonly string[];
+  readonly files?: readonly { readonly path: string; readonly length: number; readonly offset: number }[];
+}
+
+export interface Wire extends EventEmitter {
+  readonly remoteAddress?: string;
+  readonly isSeeder: boolean;
+  /** `reqq`: how many requests the peer takes at once. */
+  readonly peerExtendedHandshake?: { reqq?: number };
+  readonly lt_donthave?: { donthave(index: number): void };
+  downloadSpeed(): number;
+  have(index: number): void;
+  destroy(): void;
+}
+
+interface Selection {
+  readonly from: number;
+  readonly to: number;
+  readonly offset: number;
+  readonly priority: number;
+  readonly isStreamSelection: true;
+}
+
+export interface ChunkStore {
+  get(index: number, options: unknown, done?: (error: Error | null, bytes?: Uint8Array) => void): void;
+  put(index: number, bytes: Uint8Array, done: (error: Error | null) => void): void;
+  close(done: (error: Error | null) => void): void;
+  destroy(done: (error: Error | null) => void): void;
+}
+
+export interface LibraryTorrent extends EventEmitter {
+  readonly infoHash: string;
+  readonly metadata: Uint8Array | null;
+  readonly destroyed: boolean;
+  readonly ready: boolean;
+  readonly done: boolean;
+  readonly downloadSpeed: number;
+  readonly wires: readonly Wire[];
+  readonly bitfield: { get(index: number): boolean };
+  readonly _peersLength: number;
+  readonly _peers: ReadonlyMap<string, { readonly wire: Wire | null; readonly conn: unknown }>;
+  readonly _critical: boolean[];
+  readonly _selections: { clear(): void; insert(selection: Selection): void };
+  _onMetadata(metadata: unknown): Promise<void>;
+  _updateSelections(): void;
+  _markVerified(index: number): void;
+  _markUnverified(index: number): void;
+  _checkDone(): void;
+  destroy(options: object, done: () => void): void;
+}
+
+export interface LibraryClient extends EventEmitter {
+  blocked: { contains(host: string): boolean };
+  add(torrent: ParsedTorrent, options: object): LibraryTorrent;
+  destroy(done: () => void): void;
+}
+
+const names = { client: "webtorrent", parser: "parse-torrent" };
+
+export const { default: WebTorrent }: { default: new (options: object) => LibraryClient } = await import(names.client);
+
+/** Reads a magnet link or the bytes of a .torrent file. */
+export const { default: parseTorrent }: { default: (source: string | Uint8Array) => Promise<ParsedTorrent> } =
+  await import(names.parser);

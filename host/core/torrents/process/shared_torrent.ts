@@ -1,0 +1,235 @@
+import { Fetching } from "./fetching.ts";
+import { addressOf } from "./forged_blocks.ts";
+import { type LibraryTorrent, type ParsedTorrent, parseTorrent } from "./library.ts";
+import { type KeptCopy, PieceStore, type Shelf } from "./piece_store.ts";
+import { lengthOfPiece, readContents, type TorrentContents, type TorrentFile } from "./torrent_contents.ts";
+import { type CopyTarget, finalPathOf, WholeCopy } from "./whole_copy.ts";
+
+export interface PeerCounts {
+  readonly connectedSeeders: bigint;
+  readonly connectedLeechers: bigint;
+  readonly knownPeers: bigint;
+  readonly downloadSpeed: bigint;
+}
+
+export const noPeers: PeerCounts = {
+  connectedSeeders: 0n,
+  connectedLeechers: 0n,
+  knownPeers: 0n,
+  downloadSpeed: 0n,
+};
+
+/** One torrent for all who use it at the same time: one store, one set of peers, and what each of them wants. */
+export class SharedTorrent {
+  readonly store = new PieceStore();
+  readonly #torrent: LibraryTorrent;
+  readonly #contents = Promise.withResolvers<TorrentContents>();
+  readonly #arrivals = new Map<number, Set<() => void>>();
+  readonly #copies = new Map<string, Promise<KeptCopy>>();
+  readonly #failed = new AbortController();
+  readonly fetching: Fetching;
+
+  /** `add` gives the torrent to the library, with this store. */
+  constructor(add: (store: PieceStore) => LibraryTorrent) {
+    const torrent = add(this.store);
+    this.#torrent = torrent;
+    this.fetching = new Fetching(torrent, this.store);
+    this.#contents.promise.catch(() => {});
+    const fail = (error: unknown) => {
+      const reason = error instanceof Error ? error : new Error("The torrent is damaged.");
+      this.#contents.reject(reason);
+      this.#failed.abort(reason);
+      this.fetching.stop();
+    };
+    // The library would build on what it can't check, and an exception in there would end the process.
+    const useMetadata = torrent._onMetadata;
+    torrent._onMetadata = async (metadata) => {
+      try {
+        const parsed = await readMetadata(metadata);
+        const contents = readContents(parsed);
+        this.store.contents = contents;
+        torrent.once("ready", () => this.#contents.resolve(contents));
+        await useMetadata.call(torrent, parsed);
+      } catch (error) {
+        fail(error);
+        if (!torrent.destroyed) torrent.destroy({}, () => {});
+      }
+    };
+    torrent.on("error", fail);
+    torrent.on("close", () => fail(new Error("The torrent was closed.")));
+    torrent.on("verified", (index: number) => {
+      const waiting = this.#arrivals.get(index);
+      this.#arrivals.delete(index);
+      for (const arrived of waiting ?? []) arrived();
+    });
+    this.store.onLost = (index) => this.forget(index);
+  }
+
+  /** Known when the metadata are here. */
+  get contents(): Promise<TorrentContents> {
+    return this.#contents.promise;
+  }
+
+  /** Aborted with the reason when the torrent has failed. */
+  get failed(): AbortSignal {
+    return this.#failed.signal;
+  }
+
+  get peers(): PeerCounts {
+    const { wires, destroyed, downloadSpeed } = this.#torrent;
+    if (destroyed) return noPeers;
+    const seeders = wires.filter((wire) => wire.isSeeder).length;
+    return {
+      connectedSeeders: BigInt(seeders),
+      connectedLeechers: BigInt(wires.length - seeders),
+      knownPeers: BigInt(Math.max(wires.length, this.#torrent._peersLength)),
+      downloadSpeed: BigInt(Math.round(downloadSpeed)),
+    };
+  }
+
+  /** For a second source of the same torrent that has the metadata, when the first one had none. */
+  offerMetadata(parsed: ParsedTorrent): void {
+    if (parsed.info && !this.#torrent.metadata && !this.#torrent.destroyed) void this.#torrent._onMetadata(parsed);
+  }
+
+  /** Ends when the piece can be read. */
+  async arrival(index: number, signal: AbortSignal): Promise<void> {
+    const either = AbortSignal.any([signal, this.failed]);
+    while (!this.store.has(index)) {
+      either.throwIfAborted();
+      const { promise, resolve, reject } = Promise.withResolvers<void>();
+      const waiting = this.#arrivals.get(index) ?? new Set();
+      this.#arrivals.set(index, waiting.add(resolve));
+      const stop = () => reject(either.reason);
+      either.addEventListener("abort", stop, { once: true });
+      await promise.finally(() => {
+        either.removeEventListener("abort", stop);
+        waiting.delete(resolve);
+      });
+    }
+  }
+
+  /** The piece isn't kept any more. */
+  forget(index: number): void {
+    if (this.#torrent.destroyed) return;
+    this.#torrent._markUnverified(index);
+    for (const wire of this.#torrent.wires) wire.lt_donthave?.donthave(index);
+    if (this.#torrent.done) {
+      this.#torrent._checkDone();
+      // Peers send nothing more to one that had everything; the next greeting tells them better.
+      for (const wire of [...this.#torrent.wires]) wire.destroy();
+    }
+    this.fetching.refresh(index);
+  }
+
+  /** Takes in the pieces that an earlier run left on a shelf. */
+  async addShelf(shelf: Shelf): Promise<void> {
+    const contents = await this.contents;
+    const found = await shelf.folder.open();
+    this.store.shelves.add(shelf);
+    for (const index of found) {
+      const bytes = index < contents.hashes.length ? await shelf.folder.readFound(index) : null;
+      if (this.failed.aborted) return;
+      if (bytes && this.store.isRight(index, bytes)) {
+        shelf.folder.add(index, bytes.length);
+        this.#found(index);
+      } else if (!shelf.folder.has(index)) await shelf.folder.remove(index);
+    }
+    this.#torrent._checkDone();
+  }
+
+  removeShelf(shelf: Shelf): void {
+    const indexes = shelf.folder.oldestFirst();
+    this.store.shelves.delete(shelf);
+    for (const index of indexes) if (!this.store.has(index)) this.forget(index);
+  }
+
+  /**
+   * Files that are to be whole, with all that is already here of them. Two who want the same file in the same place
+   * share the copy, and it stays open for the stream when both have ended.
+   */
+  async openCopies(
+    wanted: readonly { readonly file: TorrentFile; readonly target: CopyTarget }[],
+    onFailure: (file: TorrentFile, error: Error) => void,
+  ): Promise<WholeCopy[]> {
+    const contents = await this.contents;
+    const copies: WholeCopy[] = [];
+    for (const { file, target } of wanted) {
+      const kept = await this.#sharedCopy(contents, file, target);
+      kept.listeners.add((error) => onFailure(file, error));
+      copies.push(kept.copy);
+    }
+    for (const copy of copies) await this.#fill(copy, contents);
+    this.failed.throwIfAborted();
+    this.#torrent._checkDone();
+    return copies;
+  }
+
+  /** Ends the connections to an address. */
+  drop(address: string): void {
+    if (this.#torrent.destroyed) return;
+    for (const wire of [...this.#torrent.wires]) if (addressOf(wire) === address) wire.destroy();
+  }
+
+  /** Doesn't wait until the trackers know. */
+  async close(): Promise<void> {
+    if (!this.#torrent.destroyed) this.#torrent.destroy({}, () => {});
+    await Promise.all([...this.store.copies].map(({ copy }) => copy.close()));
+  }
+
+  #sharedCopy(contents: TorrentContents, file: TorrentFile, target: CopyTarget): Promise<KeptCopy> {
+    const path = finalPathOf(target, file);
+    const before = this.#copies.get(path);
+    const opening = (async () => {
+      const known = await before?.catch(() => null);
+      if (known && this.store.copies.has(known)) {
+        try {
+          await known.copy.checkPresence();
+          return known;
+        } catch (error) {
+          known.fail(error as Error);
+        }
+      }
+      const copy = await WholeCopy.open(contents, file, target);
+      const listeners = new Set<(error: Error) => void>();
+      const kept: KeptCopy = { copy, listeners, fail: (error) => this.#dropCopy(kept, error) };
+      this.store.copies.add(kept);
+      return kept;
+    })();
+    this.#copies.set(path, opening);
+    return opening;
+  }
+
+  #dropCopy(kept: KeptCopy, error: Error): void {
+    if (!this.store.copies.delete(kept)) return;
+    for (const listener of kept.listeners) listener(error);
+    const { from, to } = kept.copy.pieces;
+    for (let index = from; index <= to; index++) if (kept.copy.has(index) && !this.store.has(index)) this.forget(index);
+    kept.copy.close().catch(() => {});
+  }
+
+  /** Puts into a copy what others already have, and checks what its file had before. */
+  async #fill(copy: WholeCopy, contents: TorrentContents): Promise<void> {
+    if (copy.file.length === 0) return;
+    for (let index = copy.pieces.from; index <= copy.pieces.to && !this.failed.aborted; index++) {
+      if (copy.has(index)) continue;
+      if (this.store.has(index)) {
+        await copy.write(index, await this.store.read(index, 0, lengthOfPiece(contents, index)));
+      } else if (await this.store.readFound(index)) {
+        for (const kept of this.store.copiesWith(index)) kept.copy.add(index);
+        this.#found(index);
+      }
+    }
+  }
+
+  #found(index: number): void {
+    if (this.#torrent.destroyed || this.#torrent.bitfield.get(index)) return;
+    this.#torrent._markVerified(index);
+    for (const wire of this.#torrent.wires) wire.have(index);
+  }
+}
+
+async function readMetadata(metadata: unknown): Promise<ParsedTorrent> {
+  if (metadata instanceof Uint8Array) return parseTorrent(metadata);
+  return metadata as ParsedTorrent;
+}

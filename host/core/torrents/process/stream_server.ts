@@ -1,0 +1,69 @@
+import { randomUUID } from "node:crypto";
+import { once } from "node:events";
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { Readable } from "node:stream";
+import { pipeline } from "node:stream/promises";
+import { mediaTypeOf } from "../../../channels/folders/media_names.ts";
+import { parseRange } from "../../../web/byte_range.ts";
+
+export interface ServedFile {
+  readonly name: string;
+  readonly length: number;
+  /** From the first byte to the one before `end`. */
+  read(start: number, end: number, signal: AbortSignal): AsyncIterable<Uint8Array>;
+}
+
+/** Gives each file an address on this machine that nobody can guess and that takes byte ranges. */
+export class StreamServer {
+  readonly #files = new Map<string, ServedFile>();
+  #server: Promise<Server> | null = null;
+
+  /** Call `end` when the file is no longer to be had. */
+  async serve(file: ServedFile): Promise<{ url: string; end(): void }> {
+    this.#server ??= (async () => {
+      const server = createServer((request, response) => void this.#answer(request, response));
+      await once(server.listen(0, "127.0.0.1"), "listening");
+      return server;
+    })();
+    const { port } = (await this.#server).address() as AddressInfo;
+    const token = randomUUID();
+    this.#files.set(token, file);
+    // The extension says what it is; a longer name says nothing to a player.
+    const extension = /\.\w{1,5}$/.exec(file.name)?.[0] ?? "";
+    return {
+      url: `http://127.0.0.1:${port}/${token}/video${extension}`,
+      end: () => void this.#files.delete(token),
+    };
+  }
+
+  async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const file = this.#files.get(request.url?.split("/")[1] ?? "");
+    if (!file || (request.method !== "GET" && request.method !== "HEAD")) {
+      response.writeHead(file ? 405 : 404).end();
+      return;
+    }
+    const range = request.headers.range === undefined ? null : parseRange(request.headers.range, file.length);
+    if (range === "outside") {
+      response.writeHead(416, { "content-range": `bytes */${file.length}` }).end();
+      return;
+    }
+    const [first, last] = range ?? [0, file.length - 1];
+    response.writeHead(range ? 206 : 200, {
+      "accept-ranges": "bytes",
+      "content-length": last - first + 1,
+      "content-type": mediaTypeOf(file.name)?.mimeType ?? "application/octet-stream",
+      ...(range && { "content-range": `bytes ${first}-${last}/${file.length}` }),
+    });
+    if (request.method === "HEAD") {
+      response.end();
+      return;
+    }
+    const gone = new AbortController();
+    response.once("close", () => gone.abort());
+    // A player that leaves and a torrent that fails both end the answer early; neither is an error of this server.
+    await pipeline(Readable.from(file.read(first, last + 1, gone.signal), { highWaterMark: 1 }), response).catch(
+      () => {},
+    );
+  }
+}

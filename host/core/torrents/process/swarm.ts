@@ -1,0 +1,106 @@
+import { readFile, stat } from "node:fs/promises";
+import { Socket } from "node:net";
+import type { PeerScope } from "../messages.ts";
+import { addressOf, watchForgedBlocks } from "./forged_blocks.ts";
+import { joinWrites } from "./joined_writes.ts";
+import { type LibraryClient, type ParsedTorrent, parseTorrent, WebTorrent, type Wire } from "./library.ts";
+import { SharedTorrent } from "./shared_torrent.ts";
+
+const largestTorrentFile = 32 * 1024 * 1024;
+
+/** All torrents in use, each of them once. */
+export class Swarm {
+  readonly #client: LibraryClient;
+  readonly #scope: PeerScope;
+  readonly #torrents = new Map<string, { readonly shared: SharedTorrent; users: number }>();
+  /** Addresses that sent wrong data. */
+  readonly #banned = new Set<string>();
+  readonly #closing = new Map<string, Promise<void>>();
+
+  constructor(scope: PeerScope, log: (line: string) => void) {
+    this.#scope = scope;
+    const isNear = scope === "thisMachine";
+    this.#client = new WebTorrent({
+      dht: !isNear,
+      lsd: !isNear,
+      // With it a peer that speaks only TCP takes most of a minute to deliver.
+      utp: false,
+      // Some peers talk to nobody else.
+      secure: 1,
+      natUpnp: false,
+      natPmp: false,
+      ...(isNear && { torrentPort: { port: 0, host: "127.0.0.1" } }),
+    });
+    this.#client.on("error", (error: Error) => log(`torrents: ${error.message}`));
+    this.#client.blocked = { contains: (host) => this.#banned.has(host) || (isNear && !isLoopback(host)) };
+  }
+
+  /** `release` it when it isn't needed any more. */
+  async use(source: string): Promise<{ shared: SharedTorrent; release(): Promise<void> }> {
+    // "xs" are addresses that anybody may write into a link, for the library to fetch.
+    const { xs: _, ...known } = await readSource(source);
+    const parsed = this.#withinScope(known);
+    const { infoHash } = parsed;
+    await this.#closing.get(infoHash);
+    const running = this.#torrents.get(infoHash);
+    const entry = running ?? { shared: this.#open(parsed), users: 0 };
+    this.#torrents.set(infoHash, entry);
+    entry.users++;
+    if (running) entry.shared.offerMetadata(parsed);
+    let isReleased = false;
+    return {
+      shared: entry.shared,
+      release: async () => {
+        if (isReleased) return;
+        isReleased = true;
+        if (--entry.users > 0) return;
+        this.#torrents.delete(infoHash);
+        const closing = entry.shared.close();
+        this.#closing.set(infoHash, closing);
+        await closing;
+        if (this.#closing.get(infoHash) === closing) this.#closing.delete(infoHash);
+      },
+    };
+  }
+
+  #open(parsed: ParsedTorrent): SharedTorrent {
+    return new SharedTorrent((store) => {
+      const torrent = this.#client.add(parsed, { preloadedStore: store, storeCacheSlots: 0, deselect: true });
+      torrent.on("wire", (wire: Wire) => {
+        if (this.#client.blocked.contains(addressOf(wire))) return wire.destroy();
+        const peer = [...torrent._peers.values()].find((other) => other.wire === wire);
+        if (peer?.conn instanceof Socket) joinWrites(peer.conn);
+      });
+      watchForgedBlocks(torrent, (address) => this.#ban(address));
+      return torrent;
+    });
+  }
+
+  #ban(address: string): void {
+    this.#banned.add(address);
+    for (const { shared } of this.#torrents.values()) shared.drop(address);
+  }
+
+  #withinScope(parsed: ParsedTorrent): ParsedTorrent {
+    if (this.#scope === "anywhere") return parsed;
+    const isNear = (address: string) => isLoopback(URL.parse(address)?.hostname ?? "");
+    return { ...parsed, announce: parsed.announce.filter(isNear), urlList: parsed.urlList.filter(isNear) };
+  }
+}
+
+/** A magnet link or the path of a .torrent file. */
+async function readSource(source: string): Promise<ParsedTorrent> {
+  if (/^magnet:/i.test(source)) {
+    return parseTorrent(source.replace(/^magnet:/i, "magnet:")).catch(() =>
+      Promise.reject(new Error("This magnet link names no torrent.")),
+    );
+  }
+  const { size } = await stat(source).catch(() => Promise.reject(new Error("The torrent file is not there.")));
+  if (size > largestTorrentFile) throw new Error("The torrent file is too large.");
+  const bytes = await readFile(source);
+  return parseTorrent(bytes).catch(() => Promise.reject(new Error("The torrent file is damaged.")));
+}
+
+function isLoopback(host: string): boolean {
+  return host === "localhost" || host === "[::1]" || /^(::ffff:)?127\./.test(host);
+}

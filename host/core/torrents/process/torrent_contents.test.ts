@@ -1,0 +1,63 @@
+import { expect, test } from "vitest";
+import type { ParsedTorrent } from "./library.ts";
+import { readContents } from "./torrent_contents.ts";
+
+const hash = "a".repeat(40);
+
+function torrent(paths: readonly string[], more: Partial<ParsedTorrent> = {}): ParsedTorrent {
+  const files = paths.map((path, index) => ({ path, length: 10, offset: index * 10 }));
+  const length = files.length * 10;
+  return {
+    infoHash: hash,
+    name: "x",
+    announce: [],
+    urlList: [],
+    files,
+    length,
+    pieceLength: 100,
+    pieces: [hash],
+    ...more,
+  };
+}
+
+test.each([
+  [["T/../../up.mkv"], ["T/up.mkv"]],
+  [
+    ["/etc/passwd", "C:\\film.mkv"],
+    ["etc/passwd", "C/film.mkv"],
+  ],
+  [
+    ["a\0b\n.mkv", "..?/x", "...", ""],
+    ["ab.mkv", "x", "3", "4"],
+  ],
+  [
+    ["a.mkv", "A.mkv", "a.mkv"],
+    ["a.mkv", "A (2).mkv", "a (3).mkv"],
+  ],
+  [
+    ["a", "a/b"],
+    ["a", "a_b"],
+  ],
+  [
+    ["a/b", "a"],
+    ["a/b", "a (2)"],
+  ],
+  [
+    ["a_incompleted.mkv", "a.mkv"],
+    ["a_incompleted.mkv", "a (2).mkv"],
+  ],
+  [[`${"ñ".repeat(300)}.mkv`], [`${"ñ".repeat(98)}.mkv`]],
+])("names of files stay in their folder and apart: %j", (names, paths) => {
+  expect(readContents(torrent(names)).files.map(({ path }) => path)).toEqual(paths);
+});
+
+test.each([
+  { pieceLength: 0 },
+  { pieceLength: 2 ** 40 },
+  { length: -10 },
+  { pieces: [] },
+  { pieces: ["short"] },
+  { files: [{ path: "a", length: -1, offset: 0 }] },
+])("a torrent that can't be is refused: %j", (more) => {
+  expect(() => readContents(torrent(["a"], more))).toThrow("The torrent is damaged.");
+});

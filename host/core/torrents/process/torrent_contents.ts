@@ -1,0 +1,118 @@
+import { posix } from "node:path";
+import { isSubtitleFileName } from "../../../../src/shared/subtitles/files/subtitle_file_names.ts";
+import { partsOfOutsideName } from "../../../channels/allowed_paths.ts";
+import { incompleteName, mediaTypeOf } from "../../../channels/folders/media_names.ts";
+import type { ParsedTorrent } from "./library.ts";
+
+export interface TorrentFile {
+  readonly index: number;
+  /** Below any folder: clean, and different from all other names of the torrent. */
+  readonly path: string;
+  readonly length: number;
+  /** Of its first byte among the bytes of all files. */
+  readonly offset: number;
+  readonly isVideo: boolean;
+  readonly isSubtitle: boolean;
+}
+
+export interface TorrentContents {
+  readonly name: string;
+  readonly length: number;
+  readonly pieceLength: number;
+  /** SHA-1 in hexadecimal. */
+  readonly hashes: readonly string[];
+  readonly files: readonly TorrentFile[];
+}
+
+const largestPiece = 256 * 1024 * 1024;
+/** File systems take 255, and an unfinished file has a longer name. */
+const longestNameBytes = 200;
+
+/** Refuses what no torrent can be, before anything is made of it. */
+export function readContents(torrent: ParsedTorrent): TorrentContents {
+  const { pieceLength, pieces, files, length } = torrent;
+  const isSize = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0;
+  if (
+    !isSize(pieceLength) ||
+    pieceLength < 1 ||
+    pieceLength > largestPiece ||
+    !isSize(length) ||
+    length < 1 ||
+    !files?.every((file) => isSize(file.length) && isSize(file.offset)) ||
+    pieces?.length !== Math.ceil(length / pieceLength) ||
+    !pieces.every((hash) => hash.length === 40)
+  ) {
+    throw new Error("The torrent is damaged.");
+  }
+  const paths = distinctPaths(files.map(({ path }) => path));
+  return {
+    name: cleanParts(torrent.name ?? "").join(" ") || torrent.infoHash,
+    length,
+    pieceLength,
+    hashes: pieces,
+    files: files.map((file, index) => {
+      const path = paths[index]!;
+      return {
+        index,
+        path,
+        length: file.length,
+        offset: file.offset,
+        isVideo: mediaTypeOf(path)?.kind === "video",
+        isSubtitle: isSubtitleFileName(path) && !/\.txt$/i.test(path),
+      };
+    }),
+  };
+}
+
+/** The pieces that hold bytes of a file. */
+export function piecesOf(contents: TorrentContents, file: TorrentFile, start = 0, end = file.length) {
+  const from = Math.floor((file.offset + start) / contents.pieceLength);
+  return { from, to: Math.max(from, Math.ceil((file.offset + end) / contents.pieceLength) - 1) };
+}
+
+export function lengthOfPiece({ length, pieceLength }: TorrentContents, index: number): number {
+  return Math.min(pieceLength, length - index * pieceLength);
+}
+
+/** Two files never share a path, not even on file systems that ignore case, nor with an unfinished one. */
+function distinctPaths(names: readonly string[]): string[] {
+  const files = new Set<string>();
+  const folders = new Set<string>();
+  const parentsOf = (path: string) => {
+    const parts = path.split("/").slice(0, -1);
+    return parts.map((_, index) => parts.slice(0, index + 1).join("/"));
+  };
+  const isFree = (path: string) => !files.has(path) && !folders.has(path);
+  return names.map((name, index) => {
+    const parts = cleanParts(name);
+    let path = parts.join("/") || `${index + 1}`;
+    if (parentsOf(path.toLowerCase()).some((parent) => files.has(parent))) path = parts.join("_");
+    const { dir, name: stem, ext } = posix.parse(path);
+    for (let count = 2; !isFree(path.toLowerCase()) || !isFree(incompleteName(path).toLowerCase()); count++) {
+      path = posix.join(dir, `${stem} (${count})${ext}`);
+    }
+    const key = path.toLowerCase();
+    files.add(key).add(incompleteName(key));
+    for (const parent of parentsOf(key)) folders.add(parent);
+    return path;
+  });
+}
+
+function cleanParts(name: string): string[] {
+  return partsOfOutsideName(name).map(shorten);
+}
+
+function shorten(name: string): string {
+  const { name: stem, ext } = posix.parse(name);
+  const ending = Buffer.byteLength(ext) > 20 ? "" : ext;
+  const room = longestNameBytes - Buffer.byteLength(ending);
+  if (Buffer.byteLength(name) <= longestNameBytes) return name;
+  let short = "";
+  let bytes = 0;
+  for (const letter of stem) {
+    bytes += Buffer.byteLength(letter);
+    if (bytes > room) break;
+    short += letter;
+  }
+  return short.trim() + ending;
+}

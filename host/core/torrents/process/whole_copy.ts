@@ -1,0 +1,138 @@
+import { constants } from "node:fs";
+import { type FileHandle, mkdir, open, rename } from "node:fs/promises";
+import { dirname } from "node:path";
+import { checkBelow, pathOfOutsideName } from "../../../channels/allowed_paths.ts";
+import { incompleteName } from "../../../channels/folders/media_names.ts";
+import { piecesOf, type TorrentContents, type TorrentFile } from "./torrent_contents.ts";
+
+/** Where a whole file goes: below a folder, or into a document that somebody else names. */
+export type CopyTarget = { readonly folder: string } | { readonly document: string };
+
+/** One file of a torrent on its way to being whole. Until then a plain file's name says so. */
+export class WholeCopy {
+  readonly file: TorrentFile;
+  readonly pieces: { readonly from: number; readonly to: number };
+  readonly #contents: TorrentContents;
+  readonly #handle: FileHandle;
+  readonly #finalPath: string;
+  readonly #held = new Set<number>();
+  /** How long the file was before, with bytes that nobody has checked yet. */
+  readonly foundBytes: number;
+  #path: string;
+  #finishing: Promise<string> | null = null;
+
+  private constructor(
+    contents: TorrentContents,
+    file: TorrentFile,
+    opened: { handle: FileHandle; foundBytes: number; path: string; finalPath: string },
+  ) {
+    this.#contents = contents;
+    this.file = file;
+    this.pieces = piecesOf(contents, file);
+    this.#handle = opened.handle;
+    this.#path = opened.path;
+    this.#finalPath = opened.finalPath;
+    this.foundBytes = opened.foundBytes;
+  }
+
+  static async open(contents: TorrentContents, file: TorrentFile, target: CopyTarget): Promise<WholeCopy> {
+    const flags = constants.O_RDWR | constants.O_CREAT | (constants.O_NOFOLLOW ?? 0);
+    const finalPath = finalPathOf(target, file);
+    let path = finalPath;
+    if ("folder" in target) {
+      await checkBelow(target.folder, finalPath);
+      await mkdir(dirname(finalPath), { recursive: true });
+      path = incompleteName(finalPath);
+      // What was finished before is checked again, and repaired under the name of an unfinished file.
+      const finished = await open(finalPath, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0)).catch(() => null);
+      const size = (await finished?.stat())?.size;
+      await finished?.close();
+      if (size === file.length && size > 0) await rename(finalPath, path);
+    }
+    const handle = await open(path, flags, 0o644);
+    const foundBytes = (await handle.stat()).size;
+    return new WholeCopy(contents, file, { handle, foundBytes, path, finalPath });
+  }
+
+  get path(): string {
+    return this.#path;
+  }
+
+  get isWhole(): boolean {
+    return this.file.length === 0 || this.#held.size === this.pieces.to - this.pieces.from + 1;
+  }
+
+  get heldBytes(): number {
+    let bytes = 0;
+    for (const index of this.#held) bytes += this.partOf(index).length;
+    return bytes;
+  }
+
+  has(index: number): boolean {
+    return this.#held.has(index);
+  }
+
+  /** The bytes of a piece that belong to this file: where they begin in the piece and in the file. */
+  partOf(index: number): { inPiece: number; inFile: number; length: number } {
+    const start = index * this.#contents.pieceLength;
+    const from = Math.max(start, this.file.offset);
+    const to = Math.min(start + this.#contents.pieceLength, this.file.offset + this.file.length);
+    return { inPiece: from - start, inFile: from - this.file.offset, length: Math.max(0, to - from) };
+  }
+
+  async write(index: number, piece: Uint8Array): Promise<void> {
+    const { inPiece, inFile, length } = this.partOf(index);
+    let written = 0;
+    while (written < length) {
+      const { bytesWritten } = await this.#handle.write(piece, inPiece + written, length - written, inFile + written);
+      written += bytesWritten;
+    }
+    this.#held.add(index);
+  }
+
+  /** For what was found and checked. */
+  add(index: number): void {
+    this.#held.add(index);
+  }
+
+  /** `offset` counts from the beginning of the file. */
+  async read(bytes: Uint8Array, at: number, length: number, offset: number): Promise<void> {
+    const { bytesRead } = await this.#handle.read(bytes, at, length, offset);
+    if (bytesRead !== length) throw new Error("A kept file is shorter than it was.");
+  }
+
+  /** Fails when somebody deleted the file or its folder. */
+  async checkPresence(): Promise<void> {
+    if ((await this.#handle.stat()).nlink === 0) throw new VanishedFile();
+  }
+
+  async flush(): Promise<void> {
+    await this.#handle.truncate(this.file.length);
+    await this.#handle.datasync();
+  }
+
+  /** Gives the whole file its own name, once. */
+  finish(): Promise<string> {
+    this.#finishing ??= (async () => {
+      await this.checkPresence();
+      await this.flush();
+      if (this.#path !== this.#finalPath) await rename(this.#path, this.#finalPath);
+      return (this.#path = this.#finalPath);
+    })();
+    return this.#finishing;
+  }
+
+  close(): Promise<void> {
+    return this.#handle.close();
+  }
+}
+
+export class VanishedFile extends Error {
+  constructor() {
+    super("The file or its folder was removed.");
+  }
+}
+
+export function finalPathOf(target: CopyTarget, file: TorrentFile): string {
+  return "document" in target ? target.document : pathOfOutsideName(target.folder, file.path);
+}

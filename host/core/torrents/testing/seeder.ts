@@ -1,0 +1,42 @@
+import { type ChildProcess, fork } from "node:child_process";
+import { writeFile } from "node:fs/promises";
+import { join, resolve } from "node:path";
+
+export interface Seeded {
+  readonly magnet: string;
+  /** The .torrent file. */
+  readonly path: string;
+}
+
+/** A tracker and a peer on this machine, in a process of their own. */
+export class Seeder {
+  readonly #child: ChildProcess;
+
+  constructor() {
+    this.#child = fork(resolve(import.meta.dirname, "../../../../sample/media/torrent_seeder.ts"), { execArgv: [] });
+  }
+
+  get pid(): number {
+    return this.#child.pid!;
+  }
+
+  /** Offers a folder or a file; the .torrent file is put into `torrentFolder`. */
+  async offer(folder: string, torrentFolder: string): Promise<Seeded> {
+    const answer = await new Promise<{ magnet: string; torrent: string }>((answered) => {
+      const listen = (answer: { folder: string; magnet: string; torrent: string }) => {
+        if (answer.folder !== folder) return;
+        this.#child.off("message", listen);
+        answered(answer);
+      };
+      this.#child.on("message", listen);
+      this.#child.send({ folder });
+    });
+    const path = join(torrentFolder, `${answer.magnet.slice(20, 60)}.torrent`);
+    await writeFile(path, Buffer.from(answer.torrent, "base64"));
+    return { magnet: answer.magnet, path };
+  }
+
+  close(): void {
+    this.#child.kill();
+  }
+}

@@ -1,0 +1,89 @@
+import { type ChildProcess, fork } from "node:child_process";
+import { once } from "node:events";
+import { join } from "node:path";
+import type { CoreConnection } from "../core.ts";
+import type { FromTorrents, PeerScope, ToTorrents } from "./messages.ts";
+
+const closingMs = 5000;
+
+/** The process that does the work. When it dies, those who wait for it hear of it, and the next request starts another. */
+export class TorrentProcess {
+  readonly #peers: PeerScope;
+  readonly #log: (line: string) => void;
+  readonly #pages = new Map<number, CoreConnection>();
+  /** Ids of streams and downloads that have no end yet, by page. */
+  readonly #open = new Map<number, Set<number>>();
+  #child: ChildProcess | null = null;
+  #isClosed = false;
+
+  constructor(peers: PeerScope, log: (line: string) => void) {
+    this.#peers = peers;
+    this.#log = log;
+  }
+
+  get pid(): number | undefined {
+    return this.#child?.pid;
+  }
+
+  addPage(page: number, connection: CoreConnection): void {
+    const leave = () => {
+      this.#pages.delete(page);
+      this.#open.delete(page);
+      this.#child?.send({ page, name: "gone" } satisfies ToTorrents);
+    };
+    this.#pages.set(page, connection);
+    if (connection.signal.aborted) leave();
+    else connection.signal.addEventListener("abort", leave, { once: true });
+  }
+
+  send(request: ToTorrents): void {
+    if (this.#isClosed || !this.#pages.has(request.page)) return;
+    this.#child ??= this.#launch();
+    if (request.name === "StartTorrentSignal") this.#openOf(request.page).add(request.message.sessionId);
+    if (request.name === "StartBackgroundTorrentDownloadSignal")
+      this.#openOf(request.page).add(request.message.requestId);
+    this.#child.send(request);
+  }
+
+  async close(): Promise<void> {
+    this.#isClosed = true;
+    const child = this.#child;
+    if (!child) return;
+    const ended = once(child, "exit");
+    child.disconnect();
+    const timer = setTimeout(() => child.kill("SIGKILL"), closingMs);
+    await ended;
+    clearTimeout(timer);
+  }
+
+  #launch(): ChildProcess {
+    const child = fork(join(import.meta.dirname, "process", "main.ts"), [this.#peers], {
+      execArgv: [],
+      // Pieces come and go on many threads; with an arena for each, the C library gives little of it back.
+      env: { ...process.env, MALLOC_ARENA_MAX: "2" },
+      serialization: "advanced",
+    });
+    child.on("message", (answer: FromTorrents) => {
+      if (answer.name === "TorrentErrorSignal") this.#openOf(answer.page).delete(answer.message.id);
+      this.#pages.get(answer.page)?.send(answer.name, answer.message);
+    });
+    child.on("error", (error) => this.#log(`torrents: ${error.message}`));
+    child.on("exit", (code, signal) => {
+      this.#child = null;
+      if (this.#isClosed) return;
+      this.#log(`torrents: the process ended with ${signal ?? code}`);
+      for (const [page, ids] of this.#open) {
+        for (const id of ids)
+          this.#pages.get(page)?.send("TorrentErrorSignal", { id, message: "The torrent engine ended." });
+      }
+      this.#open.clear();
+    });
+    return child;
+  }
+
+  #openOf(page: number): Set<number> {
+    const open = this.#open.get(page) ?? new Set();
+    this.#open.set(page, open);
+    return open;
+  }
+}

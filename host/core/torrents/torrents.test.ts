@@ -1,0 +1,207 @@
+import { randomBytes } from "node:crypto";
+import { mkdir, mkdtemp, open, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { createTorrents, type Torrents } from "./index.ts";
+import { type Seeded, Seeder } from "./testing/seeder.ts";
+import { TorrentPage } from "./testing/torrent_page.ts";
+
+const timeout = 30_000;
+const subtitle = "1\n00:00:01,000 --> 00:00:02,000\nHola\n";
+const film = randomBytes(9_000_001);
+const second = randomBytes(700_000);
+
+let folder: string;
+let seeder: Seeder;
+let films: Seeded;
+let torrents: Torrents;
+let page: TorrentPage;
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), "lumora-torrents-"));
+  await write("seed/Films/a film.mp4", film);
+  await write("seed/Films/b film.es.srt", subtitle);
+  await write("seed/Films/c film.mkv", second);
+  seeder = new Seeder();
+  films = await seeder.offer(join(folder, "seed/Films"), folder);
+  openHost();
+});
+
+afterEach(async () => {
+  await torrents.close();
+  seeder.close();
+  await rm(folder, { recursive: true });
+});
+
+function openHost() {
+  const resolvePath = async (path: string) => {
+    if (!path.startsWith(folder)) throw new Error("outside");
+    return path;
+  };
+  const pathOfHandle = (handle: number) => (handle === 7 ? join(folder, "document") : null);
+  torrents = createTorrents({ peers: "thisMachine", resolvePath, pathOfHandle, log: () => {} });
+  page = new TorrentPage(torrents, folder);
+}
+
+async function write(name: string, content: string | Uint8Array): Promise<void> {
+  await mkdir(dirname(join(folder, name)), { recursive: true });
+  await writeFile(join(folder, name), content);
+}
+
+async function fetchRange(url: string, from: number, to: number): Promise<Buffer> {
+  const response = await fetch(url, { headers: { range: `bytes=${from}-${to - 1}` } });
+  expect([response.status, response.headers.get("content-range")]).toEqual([
+    206,
+    `bytes ${from}-${to - 1}/${film.length}`,
+  ]);
+  return Buffer.from(await response.arrayBuffer());
+}
+
+test("a film plays from a magnet link, with its subtitles, and again from the cache", { timeout }, async () => {
+  const url = await page.stream(films.magnet, { initialBuffer: 1_000_000n, discoverExternalSubtitles: true });
+  expect((await fetchRange(url, 7_200_000, 7_900_000)).equals(film.subarray(7_200_000, 7_900_000))).toBe(true);
+  expect(Buffer.from(await (await fetch(url)).arrayBuffer()).equals(film)).toBe(true);
+  const found = await page.next("TorrentSubtitleSignal", ({ state }) => state === "available");
+  expect(found).toMatchObject({ fileIndex: 1, name: "b film.es.srt", language: "es", format: "srt" });
+  expect(await readFile(found.path, "utf8")).toBe(subtitle);
+  const states = page.client.answers.map(({ message }) => (message as { state?: string }).state ?? "metadata");
+  const main = [...new Set(states)].filter((state) => !["peerStats", "available", "downloading"].includes(state));
+  expect(main).toEqual(["resolvingMetadata", "metadata", "initializing", "buffering", "ready"]);
+  expect((await page.next("TorrentStatusSignal", ({ state }) => state === "peerStats")).connectedSeeders).toBe(1n);
+
+  await page.stopStream();
+  await expect(fetch(url).then(({ status }) => status)).resolves.toBe(404);
+  seeder.close();
+  const again = await page.stream(films.path);
+  expect(Buffer.from(await (await fetch(again)).arrayBuffer()).equals(film)).toBe(true);
+});
+
+test("the cache keeps to its limit while everything plays, and goes when asked", { timeout }, async () => {
+  const maxCache = 2_000_000n;
+  const url = await page.stream(films.path, { maxCache, initialBuffer: 100_000n });
+  for (let pass = 0; pass < 2; pass++) {
+    expect(Buffer.from(await (await fetch(url)).arrayBuffer()).equals(film)).toBe(true);
+  }
+  await page.stopStream();
+  const pieces = join(folder, "cache/btih_one/pieces");
+  const sizes = await Promise.all(
+    (await readdir(pieces)).map(async (name) => (await readFile(join(pieces, name))).length),
+  );
+  expect(sizes.reduce((sum, size) => sum + size, 0)).toBeLessThanOrEqual(Number(maxCache));
+  await page.stream(films.path, { clearCacheOnStop: true });
+  await page.stopStream();
+  expect(await readdir(join(folder, "cache"))).toEqual([]);
+});
+
+test("a stream with its whole copy and a download share one file", { timeout }, async () => {
+  const completeDir = join(folder, "downloads");
+  await page.stream(films.path, { completeDownload: true, completeDir, initialBuffer: 1n });
+  const paths = await page.download(films.magnet, [0, 2]);
+  const names = ["a film.mp4", "c film.mkv"];
+  expect(paths).toEqual(names.map((name) => join(completeDir, "Films", name)));
+  expect((await readdir(join(completeDir, "Films"))).sort()).toEqual(names);
+  const contents = await Promise.all(paths.map((path) => readFile(path)));
+  expect([contents[0]!.equals(film), contents[1]!.equals(second)]).toEqual([true, true]);
+  await page.next("TorrentDownloadStatusSignal", ({ id, state }) => id === 1 && state === "complete");
+});
+
+test("a download repairs what is there, and needs nobody for what is right", { timeout }, async () => {
+  const [path] = await page.download(films.path, [0]);
+  const file = await open(path!, "r+");
+  await file.write("wrong", 5_000_000);
+  await file.close();
+  await page.download(films.path, [0]);
+  expect((await readFile(path!)).equals(film)).toBe(true);
+
+  await torrents.close();
+  seeder.close();
+  openHost();
+  expect(await page.download(films.path, [0])).toEqual([path]);
+});
+
+test("a download writes into an open document", { timeout }, async () => {
+  const safDocumentUris = ["content://films/document"];
+  expect(await page.download(films.path, [0], { safFds: [7], safDocumentUris, outputDir: "" })).toEqual(
+    safDocumentUris,
+  );
+  expect((await readFile(join(folder, "document"))).equals(film)).toBe(true);
+});
+
+test("a download that can't go on says why, and the others go on", { timeout }, async () => {
+  seeder.close();
+  const lost = page.startDownload(films.path, [0], { jobId: "lost" });
+  await page.next("TorrentDownloadStatusSignal", ({ id }) => id === lost);
+  await rm(join(folder, "downloads"), { recursive: true });
+  const failureOf = (id: number) =>
+    page.next("TorrentDownloadStatusSignal", (status) => status.id === id && status.state !== "downloading");
+  expect((await failureOf(lost)).state).toBe("failed: The file or its folder was removed.");
+
+  const full = page.startDownload(films.path, [0], { jobId: "full", minFreeSpace: 2n ** 50n });
+  const { state, totalBytes } = await failureOf(full);
+  expect([state, totalBytes]).toEqual(["insufficientSpace", 2n ** 50n + BigInt(film.length)]);
+
+  const stopped = page.startDownload(films.path, [0], { jobId: "stopped" });
+  page.stopDownload("stopped");
+  const { message } = await page.next("TorrentErrorSignal", ({ id }) => id === stopped);
+  expect(message).toContain("Background torrent download stopped");
+
+  seeder = new Seeder();
+  const others = await seeder.offer(join(folder, "seed/Films"), folder);
+  expect((await readFile((await page.download(others.path, [0], { jobId: "other" }))[0]!)).equals(film)).toBe(true);
+});
+
+test("a stream that can't start says why, and a stop is always confirmed", { timeout }, async () => {
+  await write("notes/read me.txt", "nothing to see");
+  await write("damaged.torrent", "d4:infod6:lengthi-5ee");
+  const notes = await seeder.offer(join(folder, "notes"), folder);
+  const errorOf = async (...args: Parameters<TorrentPage["startStream"]>) => {
+    const start = page.startStream(...args);
+    return (await page.next("TorrentErrorSignal", ({ id }) => id === start)).message;
+  };
+  expect(await errorOf(notes.path)).toContain("no streamable files");
+  expect(await errorOf(join(folder, "damaged.torrent"))).toBe("The torrent file is damaged.");
+  expect(await errorOf("magnet:?dn=nothing")).toBe("This magnet link names no torrent.");
+  expect(await errorOf(films.path, { cacheDir: "/elsewhere" })).toBe("outside");
+  expect(await errorOf(films.path, { minFreeSpace: 2n ** 50n })).toContain("not enough space");
+  await page.next("TorrentDownloadStatusSignal", ({ state }) => state === "cacheInsufficientSpace");
+  await page.stopStream();
+  page.startStream(`magnet:?xt=urn:btih:${"0".repeat(40)}`);
+  await page.stopStream();
+  await page.stopStream();
+});
+
+test("a switch of engines waits for its buffer", { timeout }, async () => {
+  const prepare = async (bufferBytes: bigint) => {
+    const request = {
+      sessionId: 900 + Number(bufferBytes),
+      positionMs: 50n,
+      durationMs: 100n,
+      bufferBytes,
+      timeoutMs: 9000n,
+    };
+    await torrents.handlers.PrepareTorrentEngineSwitchSignal(request, page.client.connection);
+    return request.sessionId;
+  };
+  const refused = await prepare(0n);
+  await page.next("TorrentErrorSignal", ({ id }) => id === refused);
+  await page.stream(films.path, { initialBuffer: 1n });
+  const prepared = await prepare(1000n);
+  await page.next(
+    "TorrentStatusSignal",
+    ({ sessionId, state }) => sessionId === prepared && state === "engineSwitchReady",
+  );
+});
+
+test("a page hears when the engine dies, and what it left running ends with it", { timeout }, async () => {
+  const id = page.startStream(`magnet:?xt=urn:btih:${"0".repeat(40)}`);
+  await page.next("TorrentStatusSignal", ({ state }) => state === "resolvingMetadata");
+  process.kill(torrents.pid!, "SIGKILL");
+  expect((await page.next("TorrentErrorSignal")).id).toBe(id);
+
+  const url = await page.stream(films.path);
+  page.client.leave();
+  page = new TorrentPage(torrents, folder);
+  await page.stopStream();
+  expect((await fetch(url)).status).toBe(404);
+});

@@ -1,0 +1,134 @@
+import { isJsonObject } from "./json/ordered_json.ts";
+
+export const torrentProgressStates = [
+  "unknown",
+  "resolvingMetadata",
+  "initializing",
+  "buffering",
+  "ready",
+  "preparingEngineSwitch",
+  "engineSwitchReady",
+  "stopped",
+] as const;
+export type TarvixTorrentProgressState = (typeof torrentProgressStates)[number];
+
+export const torrentSubtitleStates = ["detected", "downloading", "available", "failed"] as const;
+export type TarvixTorrentSubtitleState = (typeof torrentSubtitleStates)[number];
+
+/** How far the file that is to play has come. Sizes in bytes. */
+export interface TarvixTorrentProgress {
+  readonly state: TarvixTorrentProgressState;
+  /** 0 to 1, of the initial buffer. */
+  readonly progress: number;
+  readonly downloadSpeedBytes: number;
+  readonly initialBufferBytes: number;
+  readonly fileName: string;
+  readonly connectedSeeders: number;
+  readonly connectedLeechers: number;
+  readonly knownPeers: number;
+}
+
+export type TarvixTorrentPeerStats = Pick<
+  TarvixTorrentProgress,
+  "connectedSeeders" | "connectedLeechers" | "knownPeers" | "downloadSpeedBytes"
+>;
+
+/** A subtitle file inside a torrent. */
+export interface TarvixTorrentSubtitle {
+  readonly fileIndex: number;
+  readonly label: string;
+  /** Empty when unknown. */
+  readonly language: string;
+  readonly format: string;
+  /** Empty until it is there. */
+  readonly path: string;
+  readonly state: TarvixTorrentSubtitleState;
+  /** 0 to 1. */
+  readonly progress: number;
+}
+
+/** The whole copy of the file that plays. */
+export interface TarvixTorrentDownloadStatus {
+  readonly sourceUrl: string;
+  readonly generation: number;
+  /** "complete", "finalizing", "insufficientSpace", "cacheInsufficientSpace", "failed: " and a reason, or another. */
+  readonly state: string;
+  /** Without enough space: what is available. */
+  readonly downloadedBytes: number;
+  /** Without enough space: what is needed. */
+  readonly totalBytes: number;
+  readonly path: string | null;
+}
+
+export interface TarvixTorrentFile {
+  /** -1 when unknown. */
+  readonly index: number;
+  readonly name: string;
+  readonly length: number;
+  readonly isVideo: boolean;
+  readonly isSubtitle: boolean;
+}
+
+export interface TarvixTorrentMetadata {
+  readonly name: string;
+  readonly totalSize: number;
+  readonly files: readonly TarvixTorrentFile[];
+}
+
+export function torrentProgressStateOf(text: string): TarvixTorrentProgressState {
+  return torrentProgressStates.find((state) => state === text) ?? "unknown";
+}
+
+export function torrentSubtitleStateOf(text: string): TarvixTorrentSubtitleState {
+  return torrentSubtitleStates.find((state) => state === text) ?? "detected";
+}
+
+export function bufferedBytes({ initialBufferBytes, progress }: TarvixTorrentProgress): number {
+  return Math.round(initialBufferBytes * progress);
+}
+
+/** As the parameters of the player's event. */
+export function torrentProgressToMap(progress: TarvixTorrentProgress) {
+  const { state, downloadSpeedBytes, initialBufferBytes, ...rest } = progress;
+  return {
+    state,
+    progress: rest.progress,
+    downloadSpeedBytes,
+    initialBufferBytes,
+    bufferedBytes: bufferedBytes(progress),
+    fileName: rest.fileName,
+    connectedSeeders: rest.connectedSeeders,
+    connectedLeechers: rest.connectedLeechers,
+    knownPeers: rest.knownPeers,
+  };
+}
+
+export function isSubtitleReady({ state, path }: TarvixTorrentSubtitle): boolean {
+  return state === "available" && path !== "";
+}
+
+/** 0 to 1. */
+export function progressFraction({ downloadedBytes, totalBytes }: TarvixTorrentDownloadStatus): number {
+  return totalBytes < 1 ? 0 : Math.min(1, Math.max(0, downloadedBytes / totalBytes));
+}
+
+export function isOutOfSpace({ state }: TarvixTorrentDownloadStatus): boolean {
+  return state === "insufficientSpace" || state === "cacheInsufficientSpace";
+}
+
+/** Those that can be chosen and played. */
+export function videoFiles({ files }: TarvixTorrentMetadata): TarvixTorrentFile[] {
+  return files.filter(({ isVideo, index, name }) => isVideo && index >= 0 && name !== "");
+}
+
+export function torrentFileFromMap(map: unknown): TarvixTorrentFile {
+  const { index, name, length, isVideo, isSubtitle } = isJsonObject(map) ? map : {};
+  const whole = (value: unknown, missing: number) => (typeof value === "number" ? Math.trunc(value) : missing);
+  return {
+    index: whole(index, -1),
+    name: typeof name === "string" ? name : "",
+    length: whole(length, 0),
+    isVideo: isVideo === true,
+    isSubtitle: isSubtitle === true,
+  };
+}

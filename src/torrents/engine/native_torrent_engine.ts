@@ -1,0 +1,524 @@
+import { type ReadonlySignal, signal } from "@preact/signals";
+import { playerHandlersAttached, SignalTimeoutError, send, signalStream } from "../../core_bridge/index.ts";
+import { platform } from "../../platform/index.ts";
+import { errorText, log } from "../../shared/log.ts";
+import type { FromCore } from "../../shared/messages/index.ts";
+import type {
+  TarvixTorrentDownloadStatus,
+  TarvixTorrentMetadata,
+  TarvixTorrentPeerStats,
+  TarvixTorrentProgress,
+  TarvixTorrentSubtitle,
+} from "../../shared/torrent_status.ts";
+import { type BackgroundDownload, downloadInBackground, sanitizeJobName } from "./background_download.ts";
+import {
+  type CompleteDownloadTarget,
+  type DownloadDirectories,
+  prepareCompleteDownloadTarget,
+  SafCopy,
+} from "./complete_copy.ts";
+import { torrentMetadata, torrentPeerStats, torrentProgress, torrentSubtitle } from "./status_models.ts";
+import {
+  checkStreamOptions,
+  metadataOptions,
+  type TorrentStreamOptions,
+  torrentOptionsKey,
+  toUnsigned,
+} from "./stream_options.ts";
+import { emptyTorrentCache, jobsName, pruneTorrentCache, torrentCacheDirectory } from "./torrent_cache.ts";
+import { resolveRemoteTorrentFile, torrentStorageKey } from "./torrent_sources.ts";
+
+/** Milliseconds; null when unknown. */
+export interface PlaybackPlace {
+  readonly position: number | null;
+  readonly duration: number | null;
+}
+
+export interface StreamStart extends Partial<PlaybackPlace> {
+  /** "player" by default. */
+  readonly owner?: string;
+  onMetadata?(metadata: TarvixTorrentMetadata): void;
+  onProgress?(progress: TarvixTorrentProgress): void;
+}
+
+/** What is told of the session that runs. */
+export interface TorrentSessionListener {
+  onPeerStats?(stats: TarvixTorrentPeerStats): void;
+  onSubtitle?(subtitle: TarvixTorrentSubtitle): void;
+  onDownloadStatus?(status: TarvixTorrentDownloadStatus): void;
+}
+
+interface Session {
+  readonly generation: number;
+  readonly source: string;
+  readonly storageKey: string;
+  readonly optionsKey: string;
+  readonly copy: SafCopy | null;
+  readonly outcome: PromiseWithResolvers<string>;
+  readonly subtitles: Map<number, TarvixTorrentSubtitle>;
+  /** Null until it is ready. */
+  address: string | null;
+  place: PlaybackPlace;
+}
+
+const stopTimeoutMs = 15_000;
+const noPeers: TarvixTorrentPeerStats = {
+  connectedSeeders: 0,
+  connectedLeechers: 0,
+  knownPeers: 0,
+  downloadSpeedBytes: 0,
+};
+const phases: Readonly<Record<string, string>> = {
+  resolvingMetadata: "resolving torrent metadata",
+  initializing: "initializing the selected torrent file",
+  buffering: "preparing the initial playback buffer",
+};
+
+/** The application's way to the native core's torrents: one stream at a time, and downloads beside it. */
+export class NativeTorrentEngine {
+  readonly #directories: DownloadDirectories;
+  readonly #listeners = new Set<TorrentSessionListener>();
+  readonly #owner = signal<string | null>(null);
+  /** The work folders of downloads that began since the application started, and aren't complete. */
+  readonly #openJobs = new Set<string>();
+  #isListening = false;
+  #session: Session | null = null;
+  /** Whether the native side may still be streaming. */
+  #isActive = false;
+  #stopping: Promise<void> | null = null;
+  #requests = 0;
+  #generation = Date.now() * 1000;
+  #starts: Promise<unknown> = Promise.resolve();
+  #lastPeerStats = noPeers;
+  #lastDownloadStatus: TarvixTorrentDownloadStatus | null = null;
+
+  constructor(directories: DownloadDirectories) {
+    this.#directories = directories;
+  }
+
+  /** Who streams, or null. */
+  get sessionOwner(): ReadonlySignal<string | null> {
+    return this.#owner;
+  }
+
+  get lastPeerStats(): TarvixTorrentPeerStats {
+    return this.#lastPeerStats;
+  }
+
+  get lastDownloadStatus(): TarvixTorrentDownloadStatus | null {
+    return this.#lastDownloadStatus;
+  }
+
+  /** The subtitle files of the session, as far as they are known. */
+  torrentSubtitles(): readonly TarvixTorrentSubtitle[] {
+    return [...(this.#session?.subtitles.values() ?? [])];
+  }
+
+  /** Until the answered function is called. */
+  listen(listener: TorrentSessionListener): () => void {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  }
+
+  torrentStorageKey(source: string): Promise<string> {
+    return torrentStorageKey(source);
+  }
+
+  /** The local address of the stream. Takes the place of the session that runs. */
+  async startTorrentStream(source: string, options: TorrentStreamOptions, start: StreamStart = {}): Promise<string> {
+    checkStreamOptions(options);
+    const owner = start.owner ?? "player";
+    if (owner.trim() === "") throw new RangeError("owner: Cannot be empty");
+    const request = ++this.#requests;
+    this.#attachTorrentSignalListeners();
+    const storageKey = await torrentStorageKey(source);
+    const { initialBuffer, metadataTimeout: timeoutMs } = options;
+    const { onProgress } = start;
+    const reference = await resolveRemoteTorrentFile(source, { storageKey, initialBuffer, timeoutMs, onProgress });
+    const cacheDir = `${await torrentCacheDirectory()}/${storageKey}`;
+    await platform().files.createFolder(cacheDir);
+    const folderName = options.downloadSubfolder ?? storageKey;
+    const { downloadCompleteTorrents: downloadComplete, downloadDirectory } = options;
+    const wanted = { downloadComplete, downloadDirectory };
+    const complete = await prepareCompleteDownloadTarget(this.#directories, folderName, wanted);
+
+    const begin = async () => {
+      this.#checkRequest(request);
+      await this.#stopping;
+      await this.stopTorrentSession();
+      this.#checkRequest(request);
+      const session = this.#open(source, storageKey, folderName, { options, start, complete, owner });
+      const end = this.#follow(session, options, start);
+      log(`Starting torrent stream ${storageKey}`);
+      if (reference !== source) log(`Using validated local torrent metadata: ${reference}`);
+      const directory = complete.folder || "(default cache only)";
+      log(`Torrent complete-download enabled=${complete.enabled}, directory=${directory}`);
+      this.#isActive = true;
+      this.#sendStart(session, { reference, cacheDir, options, complete });
+      return { session, end };
+    };
+    const turn = this.#starts.then(begin);
+    this.#starts = turn.catch(() => {});
+    const { session, end } = await turn;
+    try {
+      return await session.outcome.promise;
+    } catch (error) {
+      if (this.#session === session) await this.stopTorrentSession();
+      throw error;
+    } finally {
+      end();
+    }
+  }
+
+  /** The address of a session that already serves this torrent with such options; null when there is none. */
+  async joinTorrentStream(
+    source: string,
+    options: TorrentStreamOptions | null = null,
+    owner = "player",
+  ): Promise<string | null> {
+    const session = this.#session;
+    if (!session) return null;
+    const isSame = source === session.source || (await torrentStorageKey(source)) === session.storageKey;
+    if (!isSame || this.#session !== session) return null;
+    if (options && torrentOptionsKey(options) !== session.optionsKey) return null;
+    if (this.#owner.value !== owner) return null;
+    if (session.address === null) log(`Joining the start in flight for the same torrent ${session.storageKey}`);
+    return session.outcome.promise;
+  }
+
+  /** Ends whatever runs, once that is confirmed or has taken too long. */
+  async stopTorrentSession(place: Partial<PlaybackPlace> = {}): Promise<void> {
+    const session = this.#session;
+    session?.outcome.reject(new Error("Torrent startup cancelled because playback was closed."));
+    if (this.#stopping) return this.#stopping;
+    if (!this.#isActive && !session) return;
+    const position = place.position ?? session?.place.position;
+    const duration = place.duration ?? session?.place.duration;
+    this.#stopping = this.#stop({ position: position ?? null, duration: duration ?? null }).finally(() => {
+      this.#stopping = null;
+    });
+    return this.#stopping;
+  }
+
+  /** Ends the session only when it is the owner's and of this torrent. */
+  async stopTorrentSessionIfOwned(
+    source: string,
+    place: Partial<PlaybackPlace> = {},
+    owner = "player",
+  ): Promise<boolean> {
+    const session = this.#session;
+    if (!session || this.#owner.value !== owner) return false;
+    const isSame = source === session.source || (await torrentStorageKey(source)) === session.storageKey;
+    if (!isSame || this.#session !== session) return false;
+    await this.stopTorrentSession(place);
+    return true;
+  }
+
+  /** Where playing is, for the next stop. */
+  noteTorrentPlaybackPosition(place: PlaybackPlace): void {
+    if (this.#session?.address && (place.duration ?? 0) > 0) this.#session.place = place;
+  }
+
+  /** What a torrent holds, through a short session of its own. */
+  async resolveTorrentMetadata(
+    source: string,
+    timeoutMs = metadataOptions.metadataTimeout,
+  ): Promise<TarvixTorrentMetadata> {
+    if (source.trim() === "") throw new SyntaxError("A torrent source is required.");
+    const owner = `metadata:${this.#nextGeneration()}`;
+    const found = Promise.withResolvers<TarvixTorrentMetadata>();
+    const options = { ...metadataOptions, metadataTimeout: timeoutMs };
+    const started = this.startTorrentStream(source, options, { owner, onMetadata: found.resolve });
+    started.then(() => found.reject(new Error("Torrent metadata was not reported.")), found.reject);
+    const timer =
+      timeoutMs > 0 &&
+      setTimeout(() => found.reject(new Error("Timed out while resolving torrent metadata.")), timeoutMs);
+    try {
+      return await found.promise;
+    } finally {
+      if (timer) clearTimeout(timer);
+      await this.stopTorrentSessionIfOwned(source, {}, owner);
+      await started.catch(() => {});
+      // The start may only have begun after the first stop.
+      await this.stopTorrentSessionIfOwned(source, {}, owner);
+    }
+  }
+
+  /** Has the data that the next engine will read first; false when there was none to wait for. */
+  async prepareTorrentEngineSwitch(
+    bufferBytes: number,
+    { position, duration }: PlaybackPlace,
+    timeoutMs: number,
+    onProgress?: (progress: TarvixTorrentProgress) => void,
+  ): Promise<boolean> {
+    if (!this.#session?.address || !duration || duration <= 0 || bufferBytes < 0 || timeoutMs <= 0) return false;
+    this.#attachTorrentSignalListeners();
+    const sessionId = this.#nextGeneration();
+    const outcome = Promise.withResolvers<boolean>();
+    const stopStatus = signalStream("TorrentStatusSignal").listen((status) => {
+      if (status.sessionId !== sessionId) return;
+      this.#publishPeerStats(torrentPeerStats(status));
+      onProgress?.(torrentProgress(status, bufferBytes));
+      if (status.state === "engineSwitchReady") outcome.resolve(true);
+    });
+    const stopErrors = signalStream("TorrentErrorSignal").listen(({ id, message }) => {
+      if (id !== sessionId) return;
+      log(`Torrent engine-switch preparation skipped: ${message}`);
+      outcome.resolve(false);
+    });
+    const timer = setTimeout(() => {
+      log("Torrent engine-switch preparation timed out; continuing switch.");
+      outcome.resolve(false);
+    }, timeoutMs + 1000);
+    try {
+      send("PrepareTorrentEngineSwitchSignal", {
+        sessionId,
+        positionMs: toUnsigned(position),
+        durationMs: toUnsigned(duration),
+        bufferBytes: toUnsigned(bufferBytes),
+        timeoutMs: toUnsigned(timeoutMs),
+      });
+      return await outcome.promise;
+    } finally {
+      clearTimeout(timer);
+      stopStatus();
+      stopErrors();
+    }
+  }
+
+  /** Fetches whole files beside the stream. Ends when all of them are there. */
+  async startBackgroundTorrentDownload(
+    download: BackgroundDownload,
+  ): Promise<ReadonlyMap<number, TarvixTorrentDownloadStatus>> {
+    this.#attachTorrentSignalListeners();
+    const workFolder = sanitizeJobName(download.jobId);
+    this.#openJobs.add(workFolder);
+    const results = await downloadInBackground(download, this.#directories);
+    this.#openJobs.delete(workFolder);
+    return results;
+  }
+
+  stopBackgroundTorrentDownload(jobId: string): void {
+    if (jobId.trim() !== "") send("StopBackgroundTorrentDownloadSignal", { jobId });
+  }
+
+  /** Answers the bytes that stay. `openJobs`: the work folders of downloads that go on later. */
+  async pruneTorrentCacheToLimit(maxBytes: number, openJobs: readonly string[] = []): Promise<number> {
+    return pruneTorrentCache(await torrentCacheDirectory(), maxBytes, (key) => this.#isNeeded(key, openJobs));
+  }
+
+  /** Answers the bytes that were freed. */
+  async clearTorrentCache(openJobs: readonly string[] = []): Promise<number> {
+    await this.stopTorrentSession();
+    if (this.#isActive) {
+      throw new Error(
+        "The native torrent session did not confirm that it stopped. The cache was not deleted to avoid corrupting active data.",
+      );
+    }
+    return emptyTorrentCache((key) => this.#isNeeded(key, openJobs));
+  }
+
+  #isNeeded(key: string, openJobs: readonly string[]): boolean {
+    if (key === this.#session?.storageKey) return true;
+    const job = key.startsWith(`${jobsName}/`) ? key.slice(jobsName.length + 1) : null;
+    return job !== null && (this.#openJobs.has(job) || openJobs.includes(job));
+  }
+
+  #nextGeneration(): number {
+    return ++this.#generation;
+  }
+
+  #checkRequest(request: number): void {
+    if (request !== this.#requests) throw new Error("Torrent startup superseded by a newer playback request.");
+  }
+
+  #open(
+    source: string,
+    storageKey: string,
+    folderName: string,
+    {
+      options,
+      start,
+      complete,
+      owner,
+    }: {
+      options: TorrentStreamOptions;
+      start: StreamStart;
+      complete: CompleteDownloadTarget;
+      owner: string;
+    },
+  ): Session {
+    const generation = this.#nextGeneration();
+    const { target, root, error } = complete;
+    const isCurrent = () => this.#session?.generation === generation;
+    const session: Session = {
+      generation,
+      source,
+      storageKey,
+      optionsKey: torrentOptionsKey(options),
+      copy: target && root !== null ? new SafCopy(target, { root, folderName }, isCurrent) : null,
+      outcome: Promise.withResolvers(),
+      subtitles: new Map(),
+      address: null,
+      place: { position: start.position ?? null, duration: start.duration ?? null },
+    };
+    session.outcome.promise.catch(() => {});
+    this.#publishPeerStats(noPeers);
+    this.#lastDownloadStatus = null;
+    this.#session = session;
+    this.#owner.value = owner;
+    if (error) {
+      const state = `failed: SAF permission required: ${errorText(error)}`;
+      this.#publishDownloadStatus(session, { state, downloadedBytes: 0, totalBytes: 0, path: root ?? "" });
+    }
+    return session;
+  }
+
+  /** Listens to one start until the answered function is called. */
+  #follow(session: Session, { initialBuffer, metadataTimeout }: TorrentStreamOptions, start: StreamStart): () => void {
+    const isMeant = (id: number) => id === session.generation && this.#session === session;
+    let phase = phases.resolvingMetadata;
+    const stopStatus = signalStream("TorrentStatusSignal").listen((status) => {
+      if (!isMeant(status.sessionId) || session.address !== null) return;
+      const progress = torrentProgress(status, initialBuffer);
+      this.#publishPeerStats(torrentPeerStats(status));
+      session.copy?.exposeName(status.fileName);
+      start.onProgress?.(progress);
+      phase = phases[status.state] ?? phase;
+      if (status.state !== "ready" || status.streamUrl === "") return;
+      session.address = status.streamUrl;
+      session.outcome.resolve(status.streamUrl);
+    });
+    const stopErrors = signalStream("TorrentErrorSignal").listen(({ id, message }) => {
+      if (isMeant(id)) session.outcome.reject(new Error(message));
+    });
+    const stopMetadata = signalStream("TorrentMetadataSignal").listen((metadata) => {
+      if (isMeant(metadata.id)) start.onMetadata?.(torrentMetadata(metadata));
+    });
+    const timer =
+      metadataTimeout > 0 &&
+      setTimeout(() => session.outcome.reject(new SignalTimeoutError(`Timed out while ${phase}.`)), metadataTimeout);
+    return () => {
+      if (timer) clearTimeout(timer);
+      stopStatus();
+      stopErrors();
+      stopMetadata();
+    };
+  }
+
+  #sendStart(
+    { generation, place }: Session,
+    {
+      reference,
+      cacheDir,
+      options,
+      complete,
+    }: {
+      reference: string;
+      cacheDir: string;
+      options: TorrentStreamOptions;
+      complete: CompleteDownloadTarget;
+    },
+  ): void {
+    send("StartTorrentSignal", {
+      sessionId: generation,
+      source: reference,
+      cacheDir,
+      completeDir: complete.folder,
+      safFd: complete.target?.fd ?? -1,
+      safDocumentUri: complete.target?.documentUri ?? "",
+      fileIndex: options.fileIndex,
+      maxCache: toUnsigned(options.maxCache),
+      maxTotalCache: toUnsigned(options.maxTotalCache),
+      minFreeSpace: toUnsigned(options.minFreeSpace),
+      initialBuffer: toUnsigned(options.initialBuffer),
+      lookAhead: toUnsigned(options.lookAhead),
+      resumePositionMs: toUnsigned(place.position),
+      durationMs: toUnsigned(place.duration),
+      persistentCache: options.persistentCache,
+      clearCacheOnStop: options.clearCacheOnStop,
+      completeDownload: complete.enabled,
+      discoverExternalSubtitles: options.discoverExternalSubtitles,
+    });
+  }
+
+  async #stop({ position, duration }: PlaybackPlace): Promise<void> {
+    const sessionId = this.#nextGeneration();
+    const matches = (status: FromCore["TorrentStatusSignal"]) => {
+      return status.sessionId === sessionId && status.state === "stopped";
+    };
+    const confirmed = signalStream("TorrentStatusSignal").next({ matches, timeoutMs: stopTimeoutMs });
+    try {
+      send("StopTorrentSignal", { sessionId, positionMs: toUnsigned(position), durationMs: toUnsigned(duration) });
+      await confirmed;
+      this.#isActive = false;
+    } catch (error) {
+      if (!(error instanceof SignalTimeoutError)) throw error;
+      log(
+        "Timed out waiting for the native torrent session to stop; the queued stop remains ordered before the next start.",
+      );
+    } finally {
+      this.#session = null;
+      this.#lastDownloadStatus = null;
+      this.#owner.value = null;
+    }
+  }
+
+  /** Fails when the application didn't attach the handlers of these messages. */
+  #attachTorrentSignalListeners(): void {
+    if (!playerHandlersAttached) {
+      throw new Error(
+        "The player's native features require the host application to attach the plugin's signal handlers before the native core is started.",
+      );
+    }
+    if (this.#isListening) return;
+    this.#isListening = true;
+    const sessionOf = (id: number) => (this.#isActive && this.#session?.generation === id ? this.#session : null);
+    signalStream("TorrentStatusSignal").listen((status) => {
+      if (status.state === "peerStats" && sessionOf(status.sessionId)) this.#publishPeerStats(torrentPeerStats(status));
+    });
+    signalStream("TorrentSubtitleSignal").listen((message) => {
+      const session = sessionOf(message.sessionId);
+      if (!session) return;
+      const subtitle = torrentSubtitle(message);
+      session.subtitles.set(subtitle.fileIndex, subtitle);
+      for (const listener of this.#listeners) listener.onSubtitle?.(subtitle);
+      if (subtitle.state === "available" && subtitle.path) session.copy?.addSubtitle(subtitle.label, subtitle.path);
+    });
+    signalStream("TorrentDownloadStatusSignal").listen((message) => {
+      const session = sessionOf(message.id);
+      if (session) void this.#passDownloadStatus(session, message);
+    });
+  }
+
+  async #passDownloadStatus(session: Session, message: FromCore["TorrentDownloadStatusSignal"]): Promise<void> {
+    let { state, path } = message;
+    const bytes = { downloadedBytes: Number(message.downloadedBytes), totalBytes: Number(message.totalBytes) };
+    if (state === "complete" && session.copy) {
+      await session.copy.settled();
+      if (this.#session !== session) return;
+      this.#publishDownloadStatus(session, { ...bytes, state: "finalizing", path });
+      try {
+        path = await session.copy.finish(message.fileName);
+      } catch (error) {
+        state = `failed: unable to finalize SAF download: ${errorText(error)}`;
+      }
+      if (this.#session !== session) return;
+    }
+    this.#publishDownloadStatus(session, { ...bytes, state, path });
+    log(`Torrent complete-download state=${state}, bytes=${bytes.downloadedBytes}/${bytes.totalBytes}, path=${path}`);
+  }
+
+  #publishDownloadStatus(
+    { source, generation }: Session,
+    status: Omit<TarvixTorrentDownloadStatus, "sourceUrl" | "generation">,
+  ): void {
+    this.#lastDownloadStatus = { sourceUrl: source, generation, ...status };
+    for (const listener of this.#listeners) listener.onDownloadStatus?.(this.#lastDownloadStatus);
+  }
+
+  #publishPeerStats(stats: TarvixTorrentPeerStats): void {
+    this.#lastPeerStats = stats;
+    for (const listener of this.#listeners) listener.onPeerStats?.(stats);
+  }
+}
