@@ -99,21 +99,18 @@ async function measureStart(name: string, url: string, allowed: { startMs: numbe
       const started = performance.now();
       const { token } = media.registerFor("bench", { kind: "file", url });
       const { path, durationMs } = await media.prepare(token, { canPlay: CHROMIUM });
-      const get = async (file: string) => {
-        const answer = await fetch(server.address + path.replace("main.m3u8", file));
-        if (!answer.ok) throw new Error(`${file}: ${answer.status}`);
-        const content = Buffer.from(await answer.arrayBuffer());
-        return file.endsWith("m3u8") ? content.toString() : "";
+      const streamFrom = async (fromMs: number) => {
+        const answer = await fetch(`${server.address}${path}?from=${Math.round(fromMs)}&audio=0`);
+        const reader = answer.body!.getReader();
+        if (!answer.ok || (await reader.read()).done) throw new Error(`Nothing came: ${answer.status}`);
+        return reader;
       };
-      const pictures = await get("video.m3u8");
-      await Promise.all(["video/header.mp4", "audio0/header.mp4", "video/0.m4s", "audio0/0.m4s"].map(get));
+      const first = await streamFrom(0);
       starts.push(performance.now() - started);
-      const lengths = [...pictures.matchAll(/#EXTINF:([\d.]+)/g)].map((found) => Number(found[1]) * 1000);
-      let far = 0;
-      for (let timeMs = 0; timeMs + lengths[far]! < durationMs * 0.7; far++) timeMs += lengths[far]!;
       const sought = performance.now();
-      await Promise.all([get(`video/${far}.m4s`), get(`audio0/${far}.m4s`)]);
+      const second = await streamFrom(durationMs * 0.7);
       seeks.push(performance.now() - sought);
+      await Promise.all([first.cancel(), second.cancel()]);
       await media.releaseOwner("bench");
     }
   } finally {

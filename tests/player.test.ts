@@ -1,10 +1,12 @@
 import { spawnSync } from "node:child_process";
 import { once } from "node:events";
-import { mkdir, writeFile } from "node:fs/promises";
+import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { createServer as createHttpServer } from "node:http";
 import { type AddressInfo, connect, createServer, type Socket } from "node:net";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, inject, test } from "vitest";
+import { makeTestMedia } from "../host/media/testing/test_media.ts";
 import { type App, startApp } from "./harness.ts";
 import { buildPageScript } from "./page_script.ts";
 
@@ -52,11 +54,13 @@ function expectRefusals(): void {
   );
 }
 
-/** The processes in which the host reads and converts media. */
+/** Numbers of the processes in which the host reads and converts media. */
 function converters(): string[] {
-  const { stdout } = spawnSync("ps", ["-A", "-o", "ppid=,args="], { encoding: "utf8" });
-  const isOwn = (line: string) => Number.parseInt(line, 10) === app.host.process.pid && line.includes("converter");
-  return stdout.split("\n").filter(isOwn);
+  const { stdout } = spawnSync("ps", ["-A", "-o", "pid=,ppid=,args="], { encoding: "utf8" });
+  const processes = stdout.split("\n").map((line) => line.trim().split(/\s+/));
+  const isOwn = ([, parent, ...args]: string[]) =>
+    Number(parent) === app.host.process.pid && args.join(" ").includes("converter");
+  return processes.filter(isOwn).map(([id]) => id!);
 }
 
 const end = () => page.evaluate(() => playing.end());
@@ -100,14 +104,15 @@ test("the second sound of a Matroska film is heard once it is chosen, and nothin
   expect(second).toMatchObject({ labels: ["Español", "English"], ...moving });
   // The sample's English sound is the higher one
   expect(second.pitch).toBeGreaterThan(first.pitch * 1.2);
-  expect(converters()).toHaveLength(1);
+  const atWork = converters();
   await end();
   const segment = addresses.findLast((address) => address.includes("/media/"))!;
   const left = await page.evaluate(async (address) => {
     return [document.querySelectorAll("video").length, (await fetch(address)).status];
   }, segment);
   expect(left).toEqual([0, 404]);
-  expect(converters()).toEqual([]);
+  // One more waits for the next film
+  expect(converters().filter((process) => atWork.includes(process)).length).toBe(atWork.length - 1);
   expectRefusals();
 });
 
@@ -200,6 +205,48 @@ test("a film outlasts a line that is gone for a moment", async () => {
   cut();
   line.close();
   expectRefusals();
+});
+
+test("a stream plays on while its origin fails for a while", async () => {
+  const folder = join(app.dataDir, "stream");
+  await mkdir(folder);
+  const audio = [{ codec: "aac", language: "spa" }] as const;
+  const format = { hls_time: 4, hls_playlist_type: "vod" };
+  const film = { path: join(folder, "film.m3u8"), seconds: 100, video: { codec: "libx264" }, format } as const;
+  await makeTestMedia({ ...film, audio: [...audio] });
+  let refused = 0;
+  let isFailing = false;
+  const origin = createHttpServer(async (request, response) => {
+    if (isFailing) refused++;
+    response.writeHead(isFailing ? 503 : 200).end(isFailing ? "" : await readFile(join(folder, request.url!)));
+  }).listen(0, "127.0.0.1");
+  await once(origin, "listening");
+  const { port } = origin.address() as AddressInfo;
+  expect(await watch(`http://127.0.0.1:${port}/film.m3u8`)).toMatchObject(moving);
+  isFailing = true;
+  // Longer than one request is repeated for
+  await page.evaluate(() => playing.perceive(8));
+  expect(refused).toBeGreaterThan(3);
+  isFailing = false;
+  refused = 0;
+  const before = await page.evaluate(() => playing.video.buffered.end(0));
+  await expect.poll(() => page.evaluate(() => playing.video.buffered.end(0))).toBeGreaterThan(before);
+  expect(await page.evaluate(() => playing.perceive(1))).toMatchObject({
+    frames: expect.toSatisfy((count) => count > 15),
+  });
+  await end();
+  origin.close();
+  expectRefusals();
+});
+
+test("a film whose first picture is damaged plays all the same", async () => {
+  const path = join(app.dataDir, "downloads", "damaged.mkv");
+  await makeTestMedia({ path, seconds: 9, video: { codec: "libx264" }, audio: [{ codec: "aac", language: "spa" }] });
+  const content = await readFile(path);
+  const firstCluster = content.indexOf(Buffer.from("1f43b675", "hex"));
+  await writeFile(path, content.fill(0x5a, firstCluster + 1500, firstCluster + 4000));
+  expect((await watch(path)).frames).toBeGreaterThan(10);
+  await end();
 });
 
 test("an address that runs out in mid-play is reported, and a new one carries on", async () => {

@@ -6,6 +6,9 @@ import type { MediaCalls, SourceDescription } from "../../src/shared/media_servi
 import { MediaFault, type MediaService } from "../media/index.ts";
 import { withRefusals } from "./refusals.ts";
 
+/** A page that has just opened has more urgent things to do. */
+const PREPARED_AFTER_MS = 3000;
+
 let lastPage = 0;
 
 /**
@@ -22,6 +25,10 @@ export function attachMediaChannel(
   const release = (owner: string) => media.releaseOwner(page + owner);
 
   const handlers: Handlers<MediaCalls> = {
+    async expect() {
+      media.expect();
+      return null;
+    },
     async register({ owner, source, isMedium }) {
       if (typeof owner !== "string") throw new PlatformError("invalid", "The owner is no text");
       const found = source.kind === "file" ? await withRealPath(source, resolvePath) : source;
@@ -45,7 +52,9 @@ export function attachMediaChannel(
     thumbnail: ({ token, positionMs, width }) => media.thumbnail(token, positionMs, width),
   };
   const detach = peer.handle(channelNames.media, withRefusals(handlers, refusalOf));
+  const preparation = setTimeout(() => media.expect(), PREPARED_AFTER_MS);
   return () => {
+    clearTimeout(preparation);
     detach();
     for (const owner of owners) void release(owner);
   };

@@ -29,12 +29,19 @@ export function byteReaderFor(address: string): ByteReader {
   };
 }
 
-export function hasByteRanges(address: string): Promise<boolean> {
-  const { promise, resolve } = Promise.withResolvers<boolean>();
+/** Null when it isn't known, or pieces can't be read. */
+export function fileLength(address: string): Promise<number | null> {
+  const { promise, resolve } = Promise.withResolvers<number | null>();
   const request = http.get(address, { headers: { range: "bytes=0-0" } }, (response) => {
-    resolve(response.statusCode === 206);
+    resolve(totalLength(response.headers["content-range"]));
     response.destroy();
   });
-  request.on("error", () => resolve(false));
+  request.on("error", () => resolve(null));
   return promise;
+}
+
+/** Null when the origin sent no range or doesn't know the length. */
+export function totalLength(contentRange: string | undefined): number | null {
+  const match = /\/(\d+)$/.exec(contentRange ?? "");
+  return match === null ? null : Number(match[1]);
 }

@@ -8,16 +8,19 @@ import type {
   RenewalOutcome,
   SourceDescription,
 } from "../../src/shared/media_service/index.ts";
-import { byteReaderFor } from "./byte_reader.ts";
+import { byteReaderFor, totalLength } from "./byte_reader.ts";
+import type { MediaAddress } from "./converter/messages.ts";
+import { SpareProcess } from "./converter/spare_process.ts";
 import { MediaFault } from "./media_fault.ts";
 import type { MediaInfo, SubtitleCues } from "./media_info.ts";
 import { describePlainMp4 } from "./mp4/describe_mp4.ts";
 import { playsDirectly, treatmentsFor } from "./playback/browser_support.ts";
 import { CLASSIFIED_BYTES, classify } from "./playback/classify.ts";
-import { serveConversionFile } from "./playback/conversion_files.ts";
+import { serveFilmStream } from "./playback/film_stream.ts";
 import { Playback } from "./playback/playback.ts";
 import { askOrigin, OriginConnections, type OriginLimits } from "./relay/origin_request.ts";
-import { answerFault, Relay, totalLength } from "./relay/relay.ts";
+import { nameForConverter, originalAddress } from "./relay/playlist_parts.ts";
+import { answerFault, Relay } from "./relay/relay.ts";
 import { type RegisteredSource, SourceRegistry } from "./source_registry.ts";
 
 export { MediaFault } from "./media_fault.ts";
@@ -30,6 +33,8 @@ export type MediaServiceOptions = {
 };
 
 const PREFIX = "/media/";
+/** Names the source that a part belongs to. */
+const PLAYLIST_HEADER = "x-playlist";
 const REFUSED = new Set([401, 403, 410]);
 const HLS_TYPE = "application/vnd.apple.mpegurl";
 const DIRECT_TYPES: Record<string, string> = {
@@ -50,6 +55,7 @@ export class MediaService {
   readonly #connections = new OriginConnections();
   readonly #relay: Relay;
   readonly #playbacks = new Map<string, Playback>();
+  readonly #spare = new SpareProcess();
   readonly #statusListeners = new Map<string, Set<(status: number) => void>>();
   /** Where the converting processes read their media from. */
   #loopback: Promise<http.Server> | null = null;
@@ -67,6 +73,11 @@ export class MediaService {
     });
   }
 
+  /** Something will soon be played: it will start sooner. */
+  expect(): void {
+    this.#spare.prepare();
+  }
+
   /** For a source that belongs to no playback: it stays until the service closes. */
   register(source: SourceDescription): Registration {
     return this.registerFor("", source);
@@ -81,10 +92,12 @@ export class MediaService {
   async releaseOwner(owner: string): Promise<void> {
     const released = this.#registry.releaseOwner(owner);
     await Promise.all(
-      released.map(async ({ token }) => {
+      released.map(async ({ token, spool }) => {
+        void spool?.close();
         this.#statusListeners.delete(token);
         const playback = this.#playbacks.get(token);
         this.#playbacks.delete(token);
+        if (playback?.pid !== undefined) this.#spare.prepare();
         await playback?.close();
       }),
     );
@@ -150,31 +163,31 @@ export class MediaService {
     if (source.fault !== null) await this.#playbacks.get(token)?.rest();
     source.length = null;
     source.fault = null;
-    const media = await this.probe(token);
-    const adaptive = media.container === "hls" || media.container === "dash";
-    const prepared = { durationMs: media.durationMs, media };
-    if (adaptive || playsDirectly(media, options.canPlay)) {
+    source.isPlaying = false;
+    let media = await this.probe(token);
+    const isPlaylist = media.container === "hls" || media.container === "dash";
+    if (isPlaylist ? !options.convert : !options.convert && playsDirectly(media, options.canPlay)) {
       await this.#playbacks.get(token)?.rest();
       const mimeType = DIRECT_TYPES[media.container] ?? (media.video.length > 0 ? "video/mp4" : "audio/mp4");
-      return { mode: "direct", path: `${PREFIX}${token}/source`, mimeType, ...prepared };
+      return { mode: "direct", path: `${PREFIX}${token}/source`, mimeType, durationMs: media.durationMs, media };
+    }
+    if (isPlaylist && !source.isPlaylist) {
+      // What a file on this device names would be read without asking whether it may be
+      if (source.kind === "file") throw new MediaFault("unsupported");
+      source.isPlaylist = true;
+      await this.#playbacks.get(token)?.close();
+      this.#playbacks.delete(token);
     }
     const playback = await this.#playbackOf(source);
-    const audioIndex =
-      options.audioIndex ??
-      Math.max(
-        0,
-        media.audio.findIndex((track) => track.default),
-      );
-    const plan = await playback.convert({ ...treatmentsFor(media, options.canPlay), audioIndex });
-    const startMs = options.startMs ?? 0;
-    const first = plan.boundariesMs.findLastIndex((boundary, index) => index === 0 || boundary <= startMs);
-    const track = plan.tracks.video === undefined ? (`audio${audioIndex}` as const) : "video";
-    playback.call("segment", { track, index: Math.min(first, plan.boundariesMs.length - 2) }).catch(() => {});
+    if (isPlaylist) media = await playback.open();
+    const treatments = treatmentsFor(media, options.canPlay);
+    playback.treatments = treatments;
     return {
-      mode: plan.videoEncoded ? "transcode" : "remux",
-      path: `${PREFIX}${token}/hls/main.m3u8`,
-      mimeType: HLS_TYPE,
-      ...prepared,
+      mode: treatments.video === "encode" ? "transcode" : "remux",
+      path: `${PREFIX}${token}/stream`,
+      mimeType: "video/mp4",
+      durationMs: media.durationMs,
+      media,
     };
   }
 
@@ -192,21 +205,22 @@ export class MediaService {
 
   /** Answers requests for registered sources; false for every other address. */
   async handle(request: IncomingMessage, response: ServerResponse): Promise<boolean> {
-    const path = (request.url ?? "").split("?")[0]!;
+    const [path = "", query] = (request.url ?? "").split("?");
     if (!path.startsWith(PREFIX)) return false;
-    const [token = "", area, ...rest] = path.slice(PREFIX.length).split("/");
+    const [token = "", area] = path.slice(PREFIX.length).split("/");
     const source = this.#registry.find(token);
     try {
       if (source === undefined) throw new MediaFault("http_404");
       if (area === "source") await this.#relay.serve(source, request, response);
-      else if (area === "hls") {
-        const playback = this.#playbacks.get(token);
-        if (playback === undefined) throw new MediaFault("http_404");
-        await serveConversionFile(playback, rest.join("/"), response);
+      else if (area === "stream") {
+        source.isPlaying = true;
+        await serveFilmStream(await this.#playbackOf(source), new URLSearchParams(query), response);
       } else throw new MediaFault("http_404");
     } catch (error) {
       const fault = error instanceof MediaFault ? error : new MediaFault("converter");
       if (!(error instanceof MediaFault)) this.#options.log(`media: ${String(error)}`);
+      // A stream that breaks off can't say why
+      if (source !== undefined && area === "stream" && fault.code !== "released") source.fault ??= fault;
       answerFault(response, fault);
     }
     return true;
@@ -220,6 +234,7 @@ export class MediaService {
   async close(): Promise<void> {
     await Promise.all(this.#registry.owners().map((owner) => this.releaseOwner(owner)));
     this.#connections.close();
+    await this.#spare.close();
     const server = await this.#loopback;
     this.#loopback = null;
     server?.closeAllConnections();
@@ -233,22 +248,43 @@ export class MediaService {
   }
 
   async #playbackOf(source: RegisteredSource): Promise<Playback> {
-    const address = await this.#loopbackAddress(source);
+    const loopback = await this.#loopbackOrigin();
     // The owner may have gone while the loopback server started
     this.#find(source.token);
-    const playback = this.#playbacks.get(source.token) ?? new Playback(source, address, this.#options.log);
+    const address: MediaAddress = source.isPlaylist
+      ? {
+          url: nameForConverter(source.url),
+          through: { proxy: loopback, header: `${PLAYLIST_HEADER}: ${source.token}` },
+        }
+      : { url: await this.#loopbackAddress(source), through: null };
+    const playback =
+      this.#playbacks.get(source.token) ?? new Playback(source, address, this.#options.log, () => this.#spare.take());
     this.#playbacks.set(source.token, playback);
     return playback;
   }
 
-  async #loopbackAddress(source: RegisteredSource): Promise<string> {
+  async #loopbackAddress({ token }: RegisteredSource): Promise<string> {
+    return `${await this.#loopbackOrigin()}${PREFIX}${token}/source`;
+  }
+
+  async #loopbackOrigin(): Promise<string> {
     this.#loopback ??= new Promise((resolve, reject) => {
-      const server = http.createServer((request, response) => void this.handle(request, response));
+      const server = http.createServer((request, response) => void this.#serveConverter(request, response));
       server.once("error", reject);
       server.listen(0, "127.0.0.1", () => resolve(server));
     });
     const { port } = (await this.#loopback).address() as AddressInfo;
-    return `http://127.0.0.1:${port}${PREFIX}${source.token}/source`;
+    return `http://127.0.0.1:${port}`;
+  }
+
+  async #serveConverter(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const source = this.#registry.find(String(request.headers[PLAYLIST_HEADER]));
+    if (source?.isPlaylist) {
+      return this.#relay.serveConverter(source, originalAddress(request.url!), request, response);
+    }
+    const own = this.#registry.find(request.url!.slice(PREFIX.length).split("/")[0]!);
+    if (own === undefined) answerFault(response, new MediaFault("http_404"));
+    else await this.#relay.serveConverter(own, null, request, response);
   }
 
   async #classify(source: RegisteredSource) {

@@ -1,11 +1,14 @@
 import { mkdtemp, readFile, rm } from "node:fs/promises";
+import type { Socket } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MediaFault } from "./index.ts";
+import { frameTimes } from "./testing/decoded.ts";
 import { type Answer, listen, send, serveMedia } from "./testing/served_media.ts";
-import { makeTestMedia } from "./testing/test_media.ts";
+import { FRAMES_A_SECOND, makeTestMedia } from "./testing/test_media.ts";
 
+const SECONDS = 50;
 const LIMITS = { responseMs: 600, stallMs: 600 };
 
 let folder = "";
@@ -16,7 +19,9 @@ beforeAll(async () => {
   const path = join(folder, "film.mkv");
   // Large enough that reading its beginning doesn't reach its end
   const video = { codec: "libx264", options: { qp: 0 } } as const;
-  film = await readFile(await makeTestMedia({ path, seconds: 50, video, audio: [{ codec: "aac", language: "eng" }] }));
+  film = await readFile(
+    await makeTestMedia({ path, seconds: SECONDS, size: "640x360", video, audio: [{ codec: "aac", language: "eng" }] }),
+  );
 }, 120_000);
 
 afterAll(() => rm(folder, { recursive: true }));
@@ -50,25 +55,34 @@ test.each<{ name: string; answer: Answer; code: string }>([
 
 test.each<{ name: string; later: () => Answer; code: string }>([
   { name: "a refusal", later: () => (_, response) => void response.writeHead(403).end(), code: "http_403" },
+  { name: "an error", later: () => (_, response) => void response.writeHead(503).end(), code: "http_503" },
   { name: "a file of another length", later: () => send(film.subarray(0, film.length - 5000)), code: "changed" },
   { name: "a silent origin", later: () => () => {}, code: "timeout" },
 ])(
   "$name in mid-play is named, and playback goes on when it is over",
   async ({ later, code }) => {
     let answer = send(film);
-    await using origin = await listen((request, response) => answer(request, response));
+    const lines = new Set<Socket>();
+    await using origin = await listen((request, response) => {
+      lines.add(request.socket);
+      answer(request, response);
+    });
     await using host = await serveMedia({ limits: LIMITS });
     const { token } = host.media.registerFor("playback", { kind: "network", url: `${origin.origin}/film.mkv` });
     const { path } = await host.media.prepare(token, { canPlay: ["avc1.640028", "mp4a.40.2"] });
-    const segment = (index: number) => host.get(path.replace("main.m3u8", `video/${index}.m4s`));
-    expect((await segment(0)).status).toBe(200);
+    const reader = (await host.get(path)).body!.getReader();
+    const pieces = [(await reader.read()).value!];
     answer = later();
-    expect((await segment(11)).headers.get("x-media-fault")).toBe(code);
-    expect(host.media.faultOf(token)?.code).toBe(code);
+    for (const line of lines) line.destroy();
+    const whole = (async () => {
+      for (let next = await reader.read(); !next.done; next = await reader.read()) pieces.push(next.value);
+      return Buffer.concat(pieces);
+    })();
+    await expect.poll(() => host.media.faultOf(token)?.code, { timeout: 10_000 }).toBe(code);
     answer = send(film);
-    expect((await segment(11)).status).toBe(200);
+    expect((await frameTimes(await whole)).length).toBe(SECONDS * FRAMES_A_SECOND);
   },
-  30_000,
+  60_000,
 );
 
 test("a film that ends long before its time is damaged, not merely over", async () => {
@@ -76,7 +90,6 @@ test("a film that ends long before its time is damaged, not merely over", async 
   await using host = await serveMedia({ limits: LIMITS });
   const { token } = host.media.registerFor("playback", { kind: "network", url: `${origin.origin}/film.mkv` });
   const { path } = await host.media.prepare(token, { canPlay: ["avc1.640028", "mp4a.40.2"] });
-  const segment = (name: string) => host.get(path.replace("main.m3u8", name));
-  expect((await segment("video/0.m4s")).status).toBe(200);
-  expect((await segment("video/40.m4s")).headers.get("x-media-fault")).toBe("damaged");
+  await expect(host.get(path).then((answer) => answer.arrayBuffer())).rejects.toThrow("terminated");
+  expect(host.media.faultOf(token)?.code).toBe("damaged");
 }, 30_000);

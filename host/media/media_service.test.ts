@@ -43,20 +43,13 @@ type Host = Awaited<ReturnType<typeof serveMedia>>;
 async function prepared(host: Host, url: string, kind: "file" | "network" = "file") {
   const { token } = host.media.registerFor("playback", { kind, url });
   const result = await host.media.prepare(token, { canPlay: CHROMIUM });
-  const file = async (name: string) => {
-    const answer = await host.get(result.path.replace("main.m3u8", name));
-    expect([name, answer.status]).toEqual([name, 200]);
+  /** The film from a place on, as the player gets it. */
+  const stream = async (fromMs = 0, audio = 0) => {
+    const answer = await host.get(`${result.path}?from=${fromMs}&audio=${audio}`);
+    expect(answer.status).toBe(200);
     return Buffer.from(await answer.arrayBuffer());
   };
-  /** Header and segments as the playlist names them, from the given one on. */
-  const track = async (name: string, first = 0) => {
-    const playlist = (await file(`${name}.m3u8`)).toString();
-    const segments = playlist.split("\n").filter((line) => line.endsWith(".m4s"));
-    const parts = [await file(`${name}/header.mp4`)];
-    for (const segment of segments.slice(first)) parts.push(await file(segment));
-    return { file: Buffer.concat(parts), count: segments.length };
-  };
-  return { token, ...result, track };
+  return { token, ...result, stream };
 }
 
 /** Where the frames don't follow each other evenly. */
@@ -88,15 +81,13 @@ test.each([
     await using host = await serveMedia();
     const film = await prepared(host, url());
     expect(film.mode).toBe(mode);
-    const whole = await film.track("video");
-    const times = await frameTimes(whole.file);
+    const times = await frameTimes(await film.stream());
     expect(times.length).toBe(SECONDS * FRAMES_A_SECOND);
     expect(unevenSteps(times, 1000 / FRAMES_A_SECOND)).toEqual([]);
 
-    const late = Math.floor(whole.count / 2);
-    const rest = await frameTimes((await film.track("video", late)).file);
-    expect(rest).toEqual(times.slice(-rest.length));
-    expect(rest.length).toBeGreaterThan(times.length / 3);
+    // Who reads them may count the times of both from another zero
+    const beforeEnd = (all: number[]) => all.slice(-4 * FRAMES_A_SECOND).map((time) => all.at(-1)! - time);
+    expect(beforeEnd(await frameTimes(await film.stream(5010)))).toEqual(beforeEnd(times));
   },
   60_000,
 );
@@ -116,29 +107,30 @@ test.each([
     });
     await using host = await serveMedia();
     const film = await prepared(host, `${origin.origin}/film.mkv`, "network");
-    const late = await frameTimes((await film.track("video", 2)).file);
+    const whole = await frameTimes(await film.stream());
     asked.length = 0;
-    const whole = await frameTimes((await film.track("video")).file);
+    const late = await frameTimes(await film.stream(6000));
     expect([whole.length, whole.slice(-late.length)]).toEqual([SECONDS * FRAMES_A_SECOND, late]);
-    expect(asked.length).toBeGreaterThan(0);
-    if (ranges) expect(asked).not.toContain("bytes=0-");
+    // What can't be asked for in pieces has been kept
+    expect(asked.length > 0).toBe(ranges);
+    expect(asked).not.toContain("bytes=0-");
   },
   60_000,
 );
 
-test("every sound track is offered by its language and plays without gaps, whatever was read before", async () => {
+test("every sound track is offered by its language and plays without gaps, from any place on", async () => {
   await using host = await serveMedia();
   const film = await prepared(host, mkv);
   expect(film.media.audio.map(({ codec, language }) => [codec, language])).toEqual([
     ["mp4a.40.2", "eng"],
     ["ac-3", "spa"],
   ]);
-  await film.track("video");
-  const second = await frameTimes((await film.track("audio1", 1)).file);
-  const whole = await frameTimes((await film.track("audio1")).file);
+  const whole = await frameTimes(await film.stream(0, 1), "audio");
   expect(whole.at(-1)! + 1024 / 48).toBeGreaterThan(SECONDS * 1000 - 50);
   expect(unevenSteps(whole, 1024 / 48)).toEqual([]);
+  const second = await frameTimes(await film.stream(3000, 1), "audio");
   expect(second).toEqual(whole.slice(-second.length));
+  expect(second[0]).toBeLessThanOrEqual(3000);
 }, 60_000);
 
 test("subtitles come around a place, as text and as pictures", async () => {
@@ -164,9 +156,9 @@ test("subtitles come around a place, as text and as pictures", async () => {
 test("a converter that dies is replaced, and everything ends with its owner", async () => {
   await using host = await serveMedia();
   const film = await prepared(host, mkv);
-  await film.track("video", 1);
+  await film.stream(5000);
   for (const pid of host.media.converterPids()) process.kill(pid, "SIGKILL");
-  expect((await frameTimes((await film.track("video")).file)).length).toBe(SECONDS * FRAMES_A_SECOND);
+  expect((await frameTimes(await film.stream())).length).toBe(SECONDS * FRAMES_A_SECOND);
   const pids = host.media.converterPids();
   expect(pids).toHaveLength(1);
   await host.media.releaseOwner("playback");

@@ -1,6 +1,7 @@
 import { randomBytes } from "node:crypto";
 import type { SourceDescription } from "../../src/shared/media_service/index.ts";
 import type { MediaFault } from "./media_fault.ts";
+import type { Spool } from "./relay/spool.ts";
 
 export type RegisteredSource = SourceDescription & {
   readonly token: string;
@@ -10,6 +11,12 @@ export type RegisteredSource = SourceDescription & {
   fault: MediaFault | null;
   /** A source that is played as such, not one of the many parts of a playlist: it stays until its owner goes. */
   pinned: boolean;
+  /** The converting process has begun to make a film of it. */
+  isPlaying: boolean;
+  /** A playlist that is converted: the converting process may ask for what it names. */
+  isPlaylist: boolean;
+  /** What an origin has sent that can't be asked for pieces; null for all others. */
+  spool: Spool | null;
 };
 
 /** Parts of a playlist are registered again with every request, so the least recently used ones can go. */
@@ -34,6 +41,9 @@ export class SourceRegistry {
         length: null,
         fault: null,
         pinned: false,
+        isPlaying: false,
+        isPlaylist: false,
+        spool: null,
       };
       this.#byToken.set(source.token, source);
     }

@@ -103,6 +103,7 @@ export class NativePlayer implements ControlledPlayer {
         },
         buffering: (on) => report({ type: "buffering", on }),
         failed: (error) => this.#reportError(error),
+        notice: (message) => this.showMessage(message),
         refused: (code) => report({ type: "authFailure", code }),
         ended: () => {
           this.#reportProgress();
@@ -150,6 +151,7 @@ export class NativePlayer implements ControlledPlayer {
     const { positionMs, durationMs } = this.#progress();
     const frame = this.#frame;
     this.#frame = null;
+    let stopped: Promise<void> | null = null;
     if (frame) {
       this.#closed.abort();
       this.#releaseKeys();
@@ -157,9 +159,11 @@ export class NativePlayer implements ControlledPlayer {
       frame.close();
       void this.fullscreen.leave();
       await leavePictureInPicture(this.playback.video);
-      await this.playback.stop();
+      // The application needn't wait until the host has cleaned up
+      stopped = this.playback.stop();
     }
     this.#parts.report({ type: "closed", positionMs, durationMs });
+    await stopped;
   }
 
   minimize(): boolean {

@@ -7,7 +7,7 @@ import { VideoController } from "../../src/player/video/video_controller.ts";
 
 export { connect } from "./player_page.ts";
 
-/** Milliseconds from the address to the first picture, and from a seek to the first picture there. */
+/** Milliseconds from the address, or the path, to the first picture, and from a seek to the first picture there. */
 export async function timesOfPlayer(address: string, seekToMs: number): Promise<{ first: number; seek: number }> {
   const controller = new VideoController(defaultBuffering);
   const place = addPlace();
@@ -20,7 +20,7 @@ export async function timesOfPlayer(address: string, seekToMs: number): Promise<
   await anyMoment();
   const start = performance.now();
   const picture = pictureAt(video, 0);
-  await controller.setNetworkDataSource(address);
+  await (address.startsWith("/") ? controller.setFileDataSource(address) : controller.setNetworkDataSource(address));
   await controller.play();
   const first = (await picture) - start;
 

@@ -106,7 +106,7 @@ const cancel = () =>
   );
 
 async function describe(path: string) {
-  const input = await MediaInput.open(`file:${path}`, "file");
+  const input = await MediaInput.openFile(path);
   const { durationMs, video, audio, subtitles } = describeMedia(input);
   await input.close();
   const codecs = [...video, ...audio, ...subtitles].map(({ codec }) => codec);

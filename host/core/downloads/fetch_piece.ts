@@ -1,9 +1,9 @@
 import { closeSync, openSync, rmSync, statSync, writeSync } from "node:fs";
 import type { IncomingMessage } from "node:http";
 import { DownloadFault } from "../../../src/shared/downloads/download_faults.ts";
+import { totalLength } from "../../media/byte_reader.ts";
 import { MediaFault } from "../../media/media_fault.ts";
 import { askOrigin, type OriginConnections } from "../../media/relay/origin_request.ts";
-import { totalLength } from "../../media/relay/relay.ts";
 import type { Piece } from "./pieces.ts";
 
 const limits = { responseMs: 20_000, stallMs: 30_000 };

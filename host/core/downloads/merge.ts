@@ -236,7 +236,7 @@ function hasClock({ context }: MediaInput): boolean {
 }
 
 async function openFile(path: string): Promise<MediaInput> {
-  return MediaInput.open(`file:${path}`, "file").catch((error) => {
+  return MediaInput.openFile(path).catch((error) => {
     throw new DownloadFault("not_media", String(error));
   });
 }

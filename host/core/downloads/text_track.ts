@@ -43,7 +43,7 @@ function plainText(text: string): string {
 
 /** Each packet holds a TTML document, or boxes: "vttc" for a cue, with its text in "payl". */
 async function cuesOfMp4(path: string, filmStartMs: number): Promise<TextCue[]> {
-  const input = await MediaInput.open(`file:${path}`, "file");
+  const input = await MediaInput.openFile(path);
   try {
     const cues: TextCue[] = [];
     for (let packet = await input.read(); packet; packet = await input.read()) {

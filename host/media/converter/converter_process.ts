@@ -6,7 +6,7 @@ import type { ConverterCalls, ConverterReply } from "./messages.ts";
 type Pending = { resolve(result: never): void; reject(error: Error): void; limit: NodeJS.Timeout };
 
 const PROGRAM = fileURLToPath(new URL("./main.ts", import.meta.url));
-const PASSED_ON = ["PATH", "SystemRoot", "TEMP", "TMPDIR"];
+const PASSED_ON = ["NODE_COMPILE_CACHE", "PATH", "SystemRoot", "TEMP", "TMPDIR"];
 
 /** The process ended while something was asked of it. */
 export class ConverterDied extends MediaFault {
@@ -21,6 +21,8 @@ export class ConverterProcess {
   readonly #ended: Promise<void>;
   readonly #pending = new Map<number, Pending>();
   #lastId = 0;
+  /** Asked when a call takes too long: its medium may be out of reach at present. */
+  isWaiting: () => boolean = () => false;
   #alive = true;
 
   constructor() {
@@ -58,8 +60,12 @@ export class ConverterProcess {
     if (!this.#alive) return Promise.reject(new ConverterDied());
     const { promise, resolve, reject } = Promise.withResolvers<ConverterCalls[K]["result"]>();
     const id = ++this.#lastId;
-    // Native code that hangs can't be asked to stop
-    const limit = setTimeout(() => {
+    // Native code that hangs can't be asked to stop. What waits for an origin doesn't hang
+    const limit: NodeJS.Timeout = setTimeout(() => {
+      if (this.isWaiting()) {
+        limit.refresh();
+        return;
+      }
       this.#take(id)?.reject(new MediaFault("timeout", `${call} took too long`));
       this.#process.kill("SIGKILL");
     }, limitMs);

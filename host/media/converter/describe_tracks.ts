@@ -44,12 +44,12 @@ const PICTURE_SUBTITLES = new Set(["hdmv_pgs_subtitle", "dvd_subtitle"]);
 export function describeMedia(input: MediaInput): MediaInfo {
   const { video, audio, subtitles } = streamsOf(input);
   return {
-    container: containerName(input.context.iformat?.name ?? "", [...video, ...audio]),
+    container: containerName(input.format, [...video, ...audio]),
     durationMs: input.durationMs,
     live: false,
     video: video.map((stream, index) => ({
       index,
-      codec: codecOf(stream),
+      codec: codecOf(stream.codecpar),
       width: stream.codecpar.width,
       height: stream.codecpar.height,
       frameRate: frameRateOf(stream),
@@ -58,7 +58,7 @@ export function describeMedia(input: MediaInput): MediaInfo {
     })),
     audio: audio.map((stream, index) => ({
       index,
-      codec: codecOf(stream),
+      codec: codecOf(stream.codecpar),
       ...namesOf(stream),
       channels: stream.codecpar.channels,
       sampleRate: stream.codecpar.sampleRate,
@@ -83,8 +83,8 @@ function subtitleCodec(parameters: CodecParameters): string {
   return avGetCodecName(parameters.codecId) ?? "";
 }
 
-export function codecOf(stream: Stream): string {
-  return stream.codecpar.getCodecString() ?? avGetCodecName(stream.codecpar.codecId) ?? "unknown";
+export function codecOf(parameters: CodecParameters): string {
+  return parameters.getCodecString() ?? avGetCodecName(parameters.codecId) ?? "unknown";
 }
 
 export function frameRateOf(stream: Stream): number {
@@ -102,7 +102,7 @@ const WEBM_CODECS = /^(vp0?[89]|av01|opus|vorbis)/i;
 
 function containerName(names: string, streams: Stream[]): string {
   if (names.startsWith("matroska")) {
-    return streams.every((stream) => WEBM_CODECS.test(codecOf(stream))) ? "webm" : "matroska";
+    return streams.every((stream) => WEBM_CODECS.test(codecOf(stream.codecpar))) ? "webm" : "matroska";
   }
   return names.startsWith("mov") ? "mp4" : (names.split(",")[0] ?? "");
 }

@@ -1,20 +1,40 @@
 /** One frame, in the order of decoding. Times in the units of its track. */
 export type Sample = { time: number; duration: number; key: boolean; data: Uint8Array };
 
+/** Samples of one track that nothing is missing between. `end` is when the next one shows. */
+export type Run = { track: number; samples: readonly Sample[]; end: number };
+
 const KEY_FRAME = 0x02000000;
 const OTHER_FRAME = 0x01010000;
 
 /**
- * A fragment of an MP4 with the samples of one track. Frames are decoded at the times at which frames are shown, in
- * order: so a fragment begins exactly where the one before it ends, whatever was read before.
+ * A fragment of an MP4. Frames are decoded at the times at which frames are shown, in order: so the runs of a track
+ * follow each other without a gap, whatever was read before.
  */
-export function writeFragment(samples: readonly Sample[]): Uint8Array {
-  if (samples.length === 0) return box("free");
-  const shown = samples.map((sample) => sample.time).sort((a, b) => a - b);
-  const longest = samples.find((sample) => sample.time === shown.at(-1))!;
-  shown.push(shown.at(-1)! + longest.duration);
-  const size = samples.reduce((sum, sample) => sum + sample.data.length, 0);
+export function writeFragment(runs: readonly Run[]): Uint8Array {
+  const sizes = runs.map(({ samples }) => samples.reduce((sum, sample) => sum + sample.data.length, 0));
+  const size = sizes.reduce((sum, each) => sum + each, 0);
+  const fragmentWith = (dataOffset: number) => {
+    let offset = dataOffset;
+    const tracks = runs.map((run, position) => {
+      const track = trackFragment(run, offset);
+      offset += sizes[position]!;
+      return track;
+    });
+    return box("moof", box("mfhd", words(0, 1)), ...tracks);
+  };
+  const head = fragmentWith(fragmentWith(0).length + 8);
+  return concat([
+    head,
+    words(size + 8),
+    ascii("mdat"),
+    ...runs.flatMap(({ samples }) => samples.map(({ data }) => data)),
+  ]);
+}
 
+function trackFragment({ track, samples, end }: Run, dataOffset: number): Uint8Array {
+  const shown = samples.map((sample) => sample.time).sort((a, b) => a - b);
+  shown.push(Math.max(end, shown.at(-1)! + 1));
   const entries = new Uint8Array(samples.length * 16);
   const view = new DataView(entries.buffer);
   samples.forEach((sample, position) => {
@@ -24,22 +44,14 @@ export function writeFragment(samples: readonly Sample[]): Uint8Array {
     view.setUint32(position * 16 + 8, sample.key ? KEY_FRAME : OTHER_FRAME);
     view.setInt32(position * 16 + 12, sample.time - decoded);
   });
-
-  const fragmentWith = (dataOffset: number) =>
-    box(
-      "moof",
-      box("mfhd", words(0, 1)),
-      box(
-        "traf",
-        // Addresses count from this box, track 1
-        box("tfhd", words(0x020000, 1)),
-        box("tfdt", words(0x01000000, Math.floor(shown[0]! / 2 ** 32), shown[0]! % 2 ** 32)),
-        // Version 1: signed offsets. Every sample tells duration, size, flags and offset
-        box("trun", words(0x01000f01, samples.length, dataOffset), entries),
-      ),
-    );
-  const head = fragmentWith(fragmentWith(0).length + 8);
-  return concat([head, words(size + 8), ascii("mdat"), ...samples.map((sample) => sample.data)]);
+  return box(
+    "traf",
+    // Addresses count from the outer box
+    box("tfhd", words(0x020000, track)),
+    box("tfdt", words(0x01000000, Math.floor(shown[0]! / 2 ** 32), shown[0]! % 2 ** 32)),
+    // Version 1: signed offsets. Every sample tells duration, size, flags and offset
+    box("trun", words(0x01000f01, samples.length, dataOffset), entries),
+  );
 }
 
 function box(type: string, ...content: Uint8Array[]): Uint8Array {

@@ -5,8 +5,9 @@ import { MediaFault } from "../media_fault.ts";
 import type { MediaInfo } from "../media_info.ts";
 import { Conversion } from "./conversion.ts";
 import { describeMedia } from "./describe_tracks.ts";
+import { measureLength } from "./measured_length.ts";
 import { MediaInput } from "./media_input.ts";
-import type { ConverterCalls, ConverterReply, ConverterRequest } from "./messages.ts";
+import type { ConverterCalls, ConverterReply, ConverterRequest, MediaAddress } from "./messages.ts";
 import { SubtitleReading } from "./subtitles/subtitle_reading.ts";
 
 /*
@@ -14,7 +15,7 @@ import { SubtitleReading } from "./subtitles/subtitle_reading.ts";
  * goes wrong here must not reach the host. It ends with its host, and when it takes too much memory.
  */
 
-let address = "";
+let address: MediaAddress = { url: "", through: null };
 let input: MediaInput | null = null;
 let conversion: Conversion | null = null;
 let subtitles: SubtitleReading | null = null;
@@ -31,16 +32,19 @@ const handlers: Handlers = {
     address = args.address;
     input = await MediaInput.open(address);
     const media = describeMedia(input);
+    media.durationMs ||= await measureLength(address, input.format).catch(() => 0);
     subtitles = new SubtitleReading(address, input, media.subtitles);
     return media;
   },
-  convert: (args) => {
+  begin: async (args) => {
     if (input === null || subtitles === null) throw new MediaFault("converter", "nothing opened");
-    conversion = new Conversion(address, input, args, subtitles);
-    return conversion.plan();
+    conversion ??= new Conversion(address, input, subtitles);
+    return conversion.begin(args);
   },
-  header: (args) => opened().header(args.track),
-  segment: (args) => opened().segment(args.track, args.index),
+  more: async (args) => {
+    if (conversion === null) throw new MediaFault("converter", "nothing begun");
+    return conversion.more(args.stream);
+  },
   cues: (args) => {
     if (subtitles === null) throw new MediaFault("converter", "nothing opened");
     return subtitles.cues(args.index, args.fromMs, args.toMs, conversion !== null);
@@ -58,11 +62,6 @@ const handlers: Handlers = {
     return made;
   },
 };
-
-function opened(): Conversion {
-  if (conversion === null) throw new MediaFault("converter", "nothing to convert");
-  return conversion;
-}
 
 async function answer(request: ConverterRequest): Promise<ConverterReply> {
   try {

@@ -1,3 +1,4 @@
+import { setImmediate } from "node:timers/promises";
 import {
   AV_NOPTS_VALUE,
   AVDISCARD_ALL,
@@ -9,51 +10,84 @@ import {
 } from "node-av/constants";
 import { Dictionary, FFmpegError, FormatContext, Packet, type Stream } from "node-av/lib";
 import { MediaFault } from "../media_fault.ts";
+import type { MediaAddress } from "./messages.ts";
 
-/**
- * Containers that hold their media themselves. Playlists are left out: they could name any address, this machine's
- * own services included.
- */
+/** Containers that hold their media themselves. Playlists among them could name any address. */
 const SELF_CONTAINED = [
   "matroska,webm,mov,mp4,m4a,3gp,3g2,mj2,avi,mpegts,mpeg,mpegvideo,flv,asf,ogg,wav,w64,aiff,caf,mp3,aac,ac3,eac3",
   "dts,dtshd,truehd,flac,ape,wv,tta,rm,ivf,h264,hevc,m4v,nut,dv,mxf",
 ].join(",");
+
+/** What they name is asked for by the host, as for the player in the page. */
+const PLAYLISTS = `hls,dash,webvtt,${SELF_CONTAINED}`;
+
+/** Segments may be called whatever they like. */
+const ANY_NAME = { allowed_extensions: "ALL", allowed_segment_extensions: "ALL", extension_picky: 0 };
+
+/** Other calls may come while a medium is read. */
+const LONGEST_TURN_MS = 5;
+
+export type Clock = (timestamp: bigint) => number | null;
 
 /** An opened medium, read packet by packet. Times are milliseconds from the start of the medium. */
 export class MediaInput {
   readonly context: FormatContext;
   readonly #packet = new Packet();
   #closed = false;
+  /** When others last had their turn. */
+  #pausedAt = 0;
+  /** How many packets without a time there were. */
+  #untimed = 0;
   readonly startMs: number;
 
-  private constructor(context: FormatContext) {
+  private constructor(context: FormatContext, startMs: number | null) {
     this.context = context;
     this.#packet.alloc();
-    this.startMs = context.startTime === AV_NOPTS_VALUE ? 0 : Number(context.startTime) / 1000;
+    this.startMs = startMs ?? (context.startTime === AV_NOPTS_VALUE ? 0 : Number(context.startTime) / 1000);
   }
 
-  /** `protocols`: the only ones by which anything is read. */
-  static async open(address: string, protocols: "http,tcp" | "file" = "http,tcp"): Promise<MediaInput> {
+  /** `startMs`: the time that counts as its beginning, where that is known from an earlier opening. */
+  static open({ url, through }: MediaAddress, startMs: number | null = null): Promise<MediaInput> {
+    if (through === null) return MediaInput.#open(url, "http,tcp", SELF_CONTAINED, {}, startMs);
+    const access = { http_proxy: through.proxy, headers: `${through.header}\r\n`, ...ANY_NAME };
+    return MediaInput.#open(url, "http,tcp,crypto,data", PLAYLISTS, access, startMs);
+  }
+
+  static openFile(path: string): Promise<MediaInput> {
+    return MediaInput.#open(`file:${path}`, "file", SELF_CONTAINED, {}, null);
+  }
+
+  static async #open(
+    url: string,
+    protocols: string,
+    formats: string,
+    access: Record<string, string | number>,
+    startMs: number | null,
+  ): Promise<MediaInput> {
     const context = new FormatContext();
     context.allocContext();
     const options = Dictionary.fromObject({
       protocol_whitelist: protocols,
-      format_whitelist: SELF_CONTAINED,
+      format_whitelist: formats,
+      ...access,
       probesize: 4_000_000,
       analyzeduration: 3_000_000,
-      ...(protocols === "file" ? {} : { reconnect: 1, reconnect_delay_max: 2 }),
     });
-    let result = await context.openInput(address, null, options);
+    let result = await context.openInput(url, null, options);
     if (result >= 0) result = await context.findStreamInfo(null);
     if (result < 0) {
       await context.closeInput();
       throw new MediaFault("damaged", FFmpegError.strerror(result));
     }
-    return new MediaInput(context);
+    return new MediaInput(context, startMs);
   }
 
   get streams(): Stream[] {
     return this.context.streams;
+  }
+
+  get format(): string {
+    return this.context.iformat?.name ?? "";
   }
 
   /** 0 when unknown. */
@@ -70,9 +104,14 @@ export class MediaInput {
 
   /** Milliseconds from the start of the medium, with their fraction; null for a packet without a time. */
   timeOf(timestamp: bigint, stream: Stream): number | null {
-    if (timestamp === AV_NOPTS_VALUE) return null;
+    return this.clockOf(stream)(timestamp);
+  }
+
+  /** The same for one stream. It outlasts the input. */
+  clockOf(stream: Stream): Clock {
     const { num, den } = stream.timeBase;
-    return (Number(timestamp) * num * 1000) / den - this.startMs;
+    const { startMs } = this;
+    return (timestamp) => (timestamp === AV_NOPTS_VALUE ? null : (Number(timestamp) * num * 1000) / den - startMs);
   }
 
   /** Reads only these streams from now on; containers with an index then skip the rest. */
@@ -89,14 +128,32 @@ export class MediaInput {
     if (result < 0) throw new MediaFault("damaged", `seek: ${FFmpegError.strerror(result)}`);
   }
 
-  /** The next packet, valid until the next call; null at the end. */
+  /**
+   * The next packet, valid until the next call; null at the end. Most are there already, so that handing each to another
+   * thread and back would take longer than reading them.
+   */
   async read(): Promise<Packet | null> {
+    if (performance.now() - this.#pausedAt > LONGEST_TURN_MS) {
+      await setImmediate();
+      this.#pausedAt = performance.now();
+    }
     this.#packet.unref();
-    const result = await this.context.readFrame(this.#packet);
-    if (result >= 0) return this.#packet;
+    const result = this.context.readFrameSync(this.#packet);
+    if (result >= 0) {
+      this.#giveTime(this.#packet);
+      return this.#packet;
+    }
     // Some readers take a broken connection for the end
     if (result === AVERROR_EOF) return null;
     throw new MediaFault("damaged", FFmpegError.strerror(result));
+  }
+
+  /** Bare streams tell no times: one picture follows the other. */
+  #giveTime(packet: Packet): void {
+    if (packet.dts !== AV_NOPTS_VALUE || packet.pts !== AV_NOPTS_VALUE) return;
+    const { timeBase, avgFrameRate } = this.streams[packet.streamIndex]!;
+    const units = (timeBase.den * avgFrameRate.den) / (timeBase.num * avgFrameRate.num);
+    if (Number.isFinite(units)) packet.dts = BigInt(Math.round(this.#untimed++ * units));
   }
 
   async close(): Promise<void> {

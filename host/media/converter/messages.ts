@@ -1,30 +1,33 @@
 import type { MediaFaultCode } from "../media_fault.ts";
 import type { MediaInfo, SubtitleCues } from "../media_info.ts";
 
+export type MediaAddress = {
+  url: string;
+  /** For a playlist: all that it names is asked for through this address, with this header. */
+  through: { proxy: string; header: string } | null;
+};
+
 /** How each track reaches the player: as it is, or encoded anew. */
 export type TrackTreatment = "copy" | "encode";
 
-/** A track of the converted medium: "video", "audio0", "audio1", ... */
-export type ConvertedTrackName = "video" | `audio${number}`;
+export type Treatments = { video: TrackTreatment | null; audio: TrackTreatment[] };
 
-export type ConvertedTrack = { codec: string; width: number; height: number; frameRate: number; bitrate: number };
-
-export type ConversionPlan = {
-  /** Start of every segment, then the end of the last one. The same for all tracks. */
-  boundariesMs: number[];
-  videoEncoded: boolean;
-  tracks: Partial<Record<ConvertedTrackName, ConvertedTrack>>;
+export type StreamBeginning = {
+  /** To ask for more of it. */
+  stream: number;
+  mimeType: string;
+  /** There is sound, but nobody can decode it. */
+  isSilent: boolean;
+  part: Uint8Array;
 };
 
 /** What the host asks of the converting process. */
 export type ConverterCalls = {
-  open: { args: { address: string }; result: MediaInfo };
-  convert: {
-    args: { video: TrackTreatment | null; audio: TrackTreatment[]; audioIndex: number };
-    result: ConversionPlan;
-  };
-  header: { args: { track: ConvertedTrackName }; result: Uint8Array };
-  segment: { args: { track: ConvertedTrackName; index: number }; result: Uint8Array };
+  open: { args: { address: MediaAddress }; result: MediaInfo };
+  /** A stream from this place on. It ends the one before. */
+  begin: { args: { fromMs: number; audioIndex: number; treatments: Treatments }; result: StreamBeginning };
+  /** Null at the end of the film. */
+  more: { args: { stream: number }; result: Uint8Array | null };
   cues: { args: { index: number; fromMs: number; toMs: number }; result: SubtitleCues };
   thumbnail: { args: { positionMs: number; width: number }; result: Uint8Array };
 };

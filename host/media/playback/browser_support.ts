@@ -1,4 +1,4 @@
-import type { TrackTreatment } from "../converter/messages.ts";
+import type { TrackTreatment, Treatments } from "../converter/messages.ts";
 import type { MediaInfo } from "../media_info.ts";
 
 const BROWSER_CONTAINERS = new Set(["mp4", "webm", "mp3", "ogg", "flac", "wav", "aac"]);
@@ -39,15 +39,9 @@ export function playsDirectly(media: MediaInfo, canPlay: readonly string[]): boo
 }
 
 /** What has to be encoded anew, and what can be passed on. */
-export function treatmentsFor(media: MediaInfo, canPlay: readonly string[]) {
-  const copies = (codec: string) => COPIED_FAMILIES.has(codecFamily(codec)) && plays(codec, canPlay);
-  const families = new Set(media.audio.map((track) => codecFamily(track.codec)));
-  // Players offer the tracks of one codec only: where several would stand side by side, all become AAC
-  const mixed = families.size > 1 || !media.audio.every((track) => copies(track.codec));
-  const audio = media.audio.map(({ codec }): TrackTreatment => {
-    return copies(codec) && (!mixed || codecFamily(codec) === "aac") ? "copy" : "encode";
-  });
+export function treatmentsFor(media: MediaInfo, canPlay: readonly string[]): Treatments {
+  const treatment = ({ codec }: { codec: string }): TrackTreatment =>
+    COPIED_FAMILIES.has(codecFamily(codec)) && plays(codec, canPlay) ? "copy" : "encode";
   const video = media.video[0];
-  const treatment: TrackTreatment = video !== undefined && copies(video.codec) ? "copy" : "encode";
-  return { video: video === undefined ? null : treatment, audio };
+  return { video: video === undefined ? null : treatment(video), audio: media.audio.map(treatment) };
 }

@@ -1,17 +1,14 @@
-import { ConverterDied, ConverterProcess } from "../converter/converter_process.ts";
-import type { ConversionPlan, ConverterCalls } from "../converter/messages.ts";
+import { ConverterDied, type ConverterProcess } from "../converter/converter_process.ts";
+import type { ConverterCalls, MediaAddress, StreamBeginning, Treatments } from "../converter/messages.ts";
 import { MediaFault } from "../media_fault.ts";
 import type { MediaInfo } from "../media_info.ts";
 import type { RegisteredSource } from "../source_registry.ts";
 
-type Conversion = ConverterCalls["convert"]["args"];
-
 /** How long the converter may take for a call. */
 const LIMITS_MS: Record<keyof ConverterCalls, number> = {
   open: 30_000,
-  convert: 20_000,
-  header: 10_000,
-  segment: 45_000,
+  begin: 45_000,
+  more: 45_000,
   cues: 45_000,
   thumbnail: 15_000,
 };
@@ -19,16 +16,22 @@ const LIMITS_MS: Record<keyof ConverterCalls, number> = {
 /** One medium being played, with the process that reads it. The process starts when it is needed. */
 export class Playback {
   readonly #source: RegisteredSource;
-  readonly #address: string;
+  readonly #address: MediaAddress;
   readonly #log: (text: string) => void;
+  readonly #startProcess: () => ConverterProcess;
   #ready: Promise<ConverterProcess> | null = null;
   #process: ConverterProcess | null = null;
   #media: MediaInfo | null = null;
-  #conversion: Conversion | null = null;
-  #plan: ConversionPlan | null = null;
+  #treatments: Treatments = { video: "encode", audio: [] };
   #closed = false;
 
-  constructor(source: RegisteredSource, address: string, log: (text: string) => void) {
+  constructor(
+    source: RegisteredSource,
+    address: MediaAddress,
+    log: (text: string) => void,
+    startProcess: () => ConverterProcess,
+  ) {
+    this.#startProcess = startProcess;
     this.#source = source;
     this.#address = address;
     this.#log = log;
@@ -39,36 +42,24 @@ export class Playback {
     return this.#media!;
   }
 
-  async convert(conversion: Conversion): Promise<ConversionPlan> {
-    if (JSON.stringify(conversion) !== JSON.stringify(this.#conversion)) {
-      // A process converts in one way only
-      if (this.#conversion !== null) await this.rest();
-      this.#conversion = conversion;
-      this.#plan = null;
-    }
-    await this.#retryOnce("convert", async () => {
-      const process = await this.#readyProcess();
-      this.#plan ??= await process.call("convert", conversion, LIMITS_MS.convert);
-    });
-    return this.#plan!;
+  /** How the tracks are converted from the next `begin` on. */
+  set treatments(treatments: Treatments) {
+    this.#treatments = treatments;
   }
 
-  /** Null until `convert` has been called. */
-  get plan(): ConversionPlan | null {
-    return this.#plan;
+  begin(fromMs: number, audioIndex: number): Promise<StreamBeginning> {
+    return this.call("begin", { fromMs, audioIndex, treatments: this.#treatments });
   }
 
-  /** The sound that plays first. */
-  get audioIndex(): number {
-    return this.#conversion?.audioIndex ?? 0;
+  /** A stream ends with its process: another one would know nothing of it. */
+  async more(stream: number): Promise<Uint8Array | null> {
+    const process = this.#process;
+    if (!process?.alive) throw new ConverterDied();
+    return process.call("more", { stream }, LIMITS_MS.more).catch((error) => this.#fail(error));
   }
 
   get pid(): number | undefined {
     return this.#process?.alive ? this.#process.pid : undefined;
-  }
-
-  get media(): MediaInfo | null {
-    return this.#media;
   }
 
   call<K extends keyof ConverterCalls>(call: K, args: ConverterCalls[K]["args"]): Promise<ConverterCalls[K]["result"]> {
@@ -98,11 +89,15 @@ export class Playback {
           this.#log(`media: converter ended during "${call}", starting another one`);
           continue;
         }
-        // What the origin did says more than what its reader made of it
-        const told = error instanceof MediaFault && error.code === "released" ? null : this.#source.fault;
-        throw told ?? error;
+        this.#fail(error);
       }
     }
+  }
+
+  /** What the origin did says more than what its reader made of it. */
+  #fail(error: unknown): never {
+    const isReleased = error instanceof MediaFault && error.code === "released";
+    throw (isReleased ? null : this.#source.fault) ?? error;
   }
 
   #readyProcess(): Promise<ConverterProcess> {
@@ -116,12 +111,10 @@ export class Playback {
   }
 
   async #start(): Promise<ConverterProcess> {
-    const process = new ConverterProcess();
+    const process = this.#startProcess();
     this.#process = process;
+    process.isWaiting = () => this.#source.isPlaying && this.#source.fault !== null;
     this.#media = await process.call("open", { address: this.#address }, LIMITS_MS.open);
-    if (this.#conversion !== null) {
-      this.#plan = await process.call("convert", this.#conversion, LIMITS_MS.convert);
-    }
     return process;
   }
 }

@@ -38,25 +38,34 @@ export async function readFileRange(path: string, range: string | undefined, met
   try {
     const stats = await file.stat();
     if (!stats.isFile()) throw new MediaFault("not_media", "not a file");
-    const length = stats.size;
-    const headers: Record<string, string> = {
-      "content-type": TYPES[extname(path).toLowerCase()] ?? "application/octet-stream",
-      "accept-ranges": "bytes",
-    };
-    const part = range === undefined ? null : parseRange(range, length);
-    if (part === "outside") {
-      await file.close();
-      return { status: 416, headers: { "content-range": `bytes */${length}` }, length, body: null };
-    }
-    const [start, end] = part ?? [0, length - 1];
-    headers["content-length"] = String(end - start + 1);
-    if (part !== null) headers["content-range"] = `bytes ${start}-${end}/${length}`;
-    let body: Readable | null = null;
-    if (method === "HEAD" || end < start) await file.close();
-    else body = file.createReadStream({ start, end, highWaterMark: 256 * 1024 });
-    return { status: part === null ? 200 : 206, headers, length, body };
+    const type = TYPES[extname(path).toLowerCase()] ?? "application/octet-stream";
+    const answer = answerRange(stats.size, type, range, method, (start, end) =>
+      file.createReadStream({ start, end, highWaterMark: 256 * 1024 }),
+    );
+    if (answer.body === null) await file.close();
+    return answer;
   } catch (error) {
     await file.close().catch(() => {});
     throw error;
   }
+}
+
+/** `read` gets the first and the last byte. */
+export function answerRange(
+  length: number,
+  type: string,
+  range: string | undefined,
+  method: string,
+  read: (start: number, end: number) => Readable,
+): FileAnswer {
+  const part = range === undefined ? null : parseRange(range, length);
+  const headers: Record<string, string> = { "content-type": type, "accept-ranges": "bytes" };
+  if (part === "outside") {
+    return { status: 416, headers: { ...headers, "content-range": `bytes */${length}` }, length, body: null };
+  }
+  const [start, end] = part ?? [0, length - 1];
+  headers["content-length"] = String(end - start + 1);
+  if (part !== null) headers["content-range"] = `bytes ${start}-${end}/${length}`;
+  const body = method === "HEAD" || end < start ? null : read(start, end);
+  return { status: part === null ? 200 : 206, headers, length, body };
 }

@@ -1,9 +1,15 @@
+import { once } from "node:events";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import type { Readable } from "node:stream";
+import { pipeline } from "node:stream/promises";
+import { totalLength } from "../byte_reader.ts";
 import { MediaFault } from "../media_fault.ts";
 import type { RegisteredSource } from "../source_registry.ts";
-import { readFileRange } from "./file_body.ts";
-import { askOrigin, type OriginConnections, type OriginLimits } from "./origin_request.ts";
+import { answerRange, type FileAnswer, readFileRange } from "./file_body.ts";
+import { askOrigin, type OriginConnections, type OriginLimits, type OriginRequest } from "./origin_request.ts";
+import { isPlaylist, playlistForConverter } from "./playlist_parts.ts";
+import { Spool } from "./spool.ts";
+import { insist, type Patience, steadyBody } from "./steady_body.ts";
 
 export type RelayOptions = {
   allowFile(path: string): boolean | Promise<boolean>;
@@ -15,6 +21,9 @@ export type RelayOptions = {
 
 /** Headers of the origin that describe the medium. Everything else, cookies above all, stays here. */
 const PASSED_ON = ["content-type", "content-length", "content-range", "accept-ranges", "last-modified", "etag", "date"];
+
+const MAY_COME_BACK = /^(401|403|410|429|5..)$/;
+const MAX_PLAYLIST_BYTES = 8 * 1024 * 1024;
 
 /** Whatever the origin sends, it never runs as a page of the host. */
 const HARMLESS = {
@@ -59,6 +68,10 @@ export class Relay {
       throw error;
     }
     source.fault = null;
+    await this.#sendPart(source, answer, response);
+  }
+
+  async #sendPart(source: RegisteredSource, answer: FileAnswer, response: ServerResponse): Promise<void> {
     response.writeHead(answer.status, { ...HARMLESS, ...answer.headers });
     if (answer.body === null) response.end();
     else await this.#pump(source, answer.body, response, Number(answer.headers["content-length"]));
@@ -70,6 +83,8 @@ export class Relay {
     response: ServerResponse,
     method: "GET" | "HEAD" | "POST",
   ): Promise<void> {
+    const { range } = request.headers;
+    if (source.spool !== null) return this.#serveSpool(source, source.spool, range, method, response);
     const gone = new AbortController();
     response.once("close", () => gone.abort());
     const requestHeaders: Record<string, string> = {};
@@ -77,14 +92,10 @@ export class Relay {
       const value = request.headers[name];
       if (typeof value === "string") requestHeaders[name] = value;
     }
-    const { response: answer, finalAddress } = await askOrigin({
-      url: source.url,
+    const { response: answer, finalAddress } = await this.#ask(source, {
       method,
-      headers: source.headers ?? {},
       requestHeaders,
       signal: gone.signal,
-      limits: this.#options.limits,
-      connections: this.#options.connections,
       ...(method === "POST" ? { body: request } : {}),
     });
     const status = answer.statusCode ?? 502;
@@ -100,14 +111,110 @@ export class Relay {
     }
     source.fault = status >= 400 && status !== 416 ? new MediaFault(`http_${status}`) : null;
     this.#options.onStatus(source, status);
-    const headers: Record<string, string> = { ...HARMLESS, "x-final-address": finalAddress };
-    for (const name of PASSED_ON) {
-      const value = answer.headers[name];
-      if (typeof value === "string") headers[name] = value;
-    }
-    response.writeHead(status, headers);
+    const spool = await this.#spoolFor(source, answer, range);
+    if (spool !== null) return this.#serveSpool(source, spool, range, method, response);
+    response.writeHead(status, { ...HARMLESS, "x-final-address": finalAddress, ...headersOf(answer) });
     const length = answer.headers["content-length"];
     await this.#pump(source, answer, response, method === "HEAD" || length === undefined ? null : Number(length));
+  }
+
+  /**
+   * For the converting process: the source, or with `url` what its playlist names. That reader passes over what it can't
+   * get, so once it plays it never hears of a failure. It waits, and the player shows what it has.
+   */
+  async serveConverter(
+    source: RegisteredSource,
+    url: string | null,
+    request: IncomingMessage,
+    response: ServerResponse,
+  ): Promise<void> {
+    if (url === null && (source.kind === "file" || source.spool !== null)) return this.serve(source, request, response);
+    const gone = new AbortController();
+    response.once("close", () => gone.abort());
+    const { signal } = gone;
+    const [, from = "0", until = ""] = /^bytes=(\d+)-(\d*)/.exec(request.headers.range ?? "") ?? [];
+    try {
+      const ask = async (at: number) => {
+        const requestHeaders = { range: `bytes=${at}-${until}` };
+        const origin = url === null ? source : { ...source, url };
+        const { response: answer } = await this.#ask(origin, { method: "GET", requestHeaders, signal });
+        const status = answer.statusCode ?? 502;
+        this.#options.onStatus(source, status);
+        // What a live playlist has dropped won't come back
+        const mayComeBack = url === null ? status >= 400 && status !== 416 : MAY_COME_BACK.test(String(status));
+        if (mayComeBack) {
+          answer.destroy();
+          throw new MediaFault(`http_${status}`);
+        }
+        if (url === null) this.#keepLength(source, totalLength(answer.headers["content-range"]));
+        return answer;
+      };
+      const patience = this.#patience(source, signal, () => source.isPlaying);
+      const answer = await insist(() => ask(Number(from)), patience);
+      const spool = url === null ? await this.#spoolFor(source, answer, request.headers.range) : null;
+      if (spool !== null) return await this.#serveSpool(source, spool, request.headers.range, "GET", response);
+      if (url !== null && (answer.statusCode ?? 502) < 300 && isPlaylist(await firstPiece(answer))) {
+        const text = playlistForConverter(await textOf(answer, MAX_PLAYLIST_BYTES));
+        response.writeHead(200, { "content-length": Buffer.byteLength(text) }).end(text);
+        return;
+      }
+      response.writeHead(answer.statusCode ?? 502, headersOf(answer));
+      const body = steadyBody(ask, Number(from), patience, answer);
+      await pipeline(body, response).catch(() => response.destroy());
+    } catch (error) {
+      if (response.destroyed) return;
+      source.fault = error instanceof MediaFault ? error : new MediaFault("unreachable");
+      answerFault(response, source.fault);
+    }
+  }
+
+  #ask(source: RegisteredSource, request: Pick<OriginRequest, "method" | "requestHeaders" | "signal" | "body">) {
+    const { limits, connections } = this.#options;
+    return askOrigin({ url: source.url, headers: source.headers ?? {}, limits, connections, ...request });
+  }
+
+  #patience(source: RegisteredSource, signal: AbortSignal, isEndless: () => boolean): Patience {
+    const { stallMs } = this.#options.limits;
+    const onFault = (fault: MediaFault | null) => {
+      source.fault = fault;
+    };
+    return { isEndless, stallMs, signal, onFault };
+  }
+
+  /** Null when the origin sends pieces, or no medium of a known length. */
+  async #spoolFor(source: RegisteredSource, answer: IncomingMessage, range?: string): Promise<Spool | null> {
+    const length = Number(answer.headers["content-length"] ?? 0);
+    if (range === undefined || answer.statusCode !== 200 || !source.pinned || length === 0) return null;
+    const type = answer.headers["content-type"] ?? "application/octet-stream";
+    const spool = await Spool.begin({ length, type }, (signal) => {
+      const ask = async () => {
+        const { response } = await this.#ask(source, { method: "GET", requestHeaders: {}, signal });
+        if (response.statusCode === 200 && Number(response.headers["content-length"]) === length) return response;
+        response.destroy();
+        throw new MediaFault(response.statusCode === 200 ? "changed" : `http_${response.statusCode ?? 502}`);
+      };
+      return steadyBody(
+        ask,
+        0,
+        this.#patience(source, signal, () => true),
+      );
+    });
+    if (spool === null) return null;
+    answer.destroy();
+    source.spool ??= spool;
+    if (source.spool !== spool) void spool.close();
+    return source.spool;
+  }
+
+  #serveSpool(
+    source: RegisteredSource,
+    spool: Spool,
+    range: string | undefined,
+    method: string,
+    response: ServerResponse,
+  ): Promise<void> {
+    const answer = answerRange(spool.length, spool.type, range, method, (start, end) => spool.read(start, end));
+    return this.#sendPart(source, answer, response);
   }
 
   /** Pieces of two different files would make one broken medium. */
@@ -149,6 +256,30 @@ export class Relay {
   }
 }
 
+function headersOf({ headers }: IncomingMessage): Record<string, string> {
+  const told = PASSED_ON.map((name) => [name, headers[name]]).filter(([, value]) => typeof value === "string");
+  return Object.fromEntries(told);
+}
+
+/** Stays in the body. */
+async function firstPiece(body: IncomingMessage): Promise<Buffer> {
+  await Promise.race([once(body, "readable"), once(body, "end")]);
+  const piece: Buffer = body.read() ?? Buffer.alloc(0);
+  if (piece.length > 0) body.unshift(piece);
+  return piece;
+}
+
+async function textOf(body: IncomingMessage, maxBytes: number): Promise<string> {
+  const pieces: Buffer[] = [];
+  let size = 0;
+  for await (const piece of body as AsyncIterable<Buffer>) {
+    size += piece.length;
+    if (size > maxBytes) throw new MediaFault("not_media", "the playlist is too long");
+    pieces.push(piece);
+  }
+  return Buffer.concat(pieces).toString("utf8");
+}
+
 export function answerFault(response: ServerResponse, fault: MediaFault): void {
   if (response.headersSent) {
     response.destroy();
@@ -157,10 +288,4 @@ export function answerFault(response: ServerResponse, fault: MediaFault): void {
   const refused = /^http_(\d+)$/.exec(fault.code);
   const status = refused ? Number(refused[1]) : fault.code === "timeout" ? 504 : 502;
   response.writeHead(status, { ...HARMLESS, "x-media-fault": fault.code, "content-length": "0" }).end();
-}
-
-/** Null when the origin sent no range or doesn't know the length. */
-export function totalLength(contentRange: string | undefined): number | null {
-  const match = /\/(\d+)$/.exec(contentRange ?? "");
-  return match === null ? null : Number(match[1]);
 }

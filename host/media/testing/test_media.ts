@@ -7,8 +7,10 @@ import {
   AV_LOG_QUIET,
   AV_PICTURE_TYPE_NONE,
   AV_PIX_FMT_YUV420P,
+  AV_PKT_DATA_DISPLAYMATRIX,
   AV_PKT_FLAG_KEY,
   AV_SAMPLE_FMT_FLTP,
+  AV_SAMPLE_FMT_S32,
   type AVCodecID,
   AVMEDIA_TYPE_SUBTITLE,
   type FFVideoEncoder,
@@ -34,16 +36,23 @@ export type TestMedia = {
   /** Such as "1920x1080"; small when left out. */
   size?: string;
   video: { codec: "libx264" | "libx265"; options?: Record<string, string | number> };
-  audio: { codec: "aac" | "ac3"; language: string }[];
+  audio: { codec: "aac" | "ac3" | "dca"; language: string }[];
+  /** How often the film of so many seconds comes after itself; once when left out. */
+  repeats?: number;
   /** Texts that show for a second each, one every two seconds. */
   texts?: boolean;
   /** Pictures likewise, as on Blu-ray discs. */
   pictures?: boolean;
+  /** Lies on its side and tells so. */
+  turned?: boolean;
+  /** Of what writes the file. */
+  format?: Record<string, string | number>;
 };
 
 type Track = { parameters: CodecParameters; timeBase: Rational; packets: Packet[]; language?: string };
 
 export const FRAMES_A_SECOND = 25;
+const QUARTER_TURN = Buffer.from(new Int32Array([0, 65536, 0, -65536, 0, 0, 0, 0, 1 << 30]).buffer);
 const MILLISECONDS = new Rational(1, 1000);
 
 /** Writes a small film of moving test pictures and a tone for each audio track. */
@@ -61,9 +70,10 @@ export async function makeTestMedia(media: TestMedia): Promise<string> {
       },
     ),
   ];
+  if (media.turned) tracks[0]!.parameters.addCodedSideData(AV_PKT_DATA_DISPLAYMATRIX, QUARTER_TURN);
   for (const [index, { codec, language }] of media.audio.entries()) {
     const sound = `sine=f=${440 * (index + 1)}:r=48000:d=${media.seconds}`;
-    tracks.push({ ...(await encodeTrack(sound, codec, {})), language });
+    tracks.push({ ...(await encodeTrack(sound, codec, codec === "dca" ? { strict: -2, b: 512_000 } : {})), language });
   }
   const starts = Array.from({ length: Math.floor(media.seconds / 2) }, (_, index) => index * 2000 + 500);
   if (media.texts) {
@@ -83,7 +93,7 @@ export async function makeTestMedia(media: TestMedia): Promise<string> {
     const parameters = subtitleParameters(AV_CODEC_ID_HDMV_PGS_SUBTITLE);
     tracks.push({ parameters, timeBase: MILLISECONDS, packets, language: "eng" });
   }
-  await write(media.path, tracks);
+  await write(media, tracks);
   return media.path;
 }
 
@@ -106,7 +116,7 @@ async function encodeTrack(
   encoder.height = codecpar.height;
   if (codecpar.width > 0) encoder.pixelFormat = AV_PIX_FMT_YUV420P;
   else {
-    encoder.sampleFormat = AV_SAMPLE_FMT_FLTP;
+    encoder.sampleFormat = codecName === "dca" ? AV_SAMPLE_FMT_S32 : AV_SAMPLE_FMT_FLTP;
     encoder.sampleRate = codecpar.sampleRate;
     encoder.channelLayout = AV_CHANNEL_LAYOUT_STEREO;
   }
@@ -130,7 +140,7 @@ async function encodeTrack(
   const shape =
     codecpar.width > 0
       ? "format=yuv420p"
-      : `aformat=sample_fmts=fltp:channel_layouts=stereo,asetnsamples=n=${encoder.frameSize}`;
+      : `aformat=sample_fmts=${codecName === "dca" ? "s32" : "fltp"}:channel_layouts=stereo,asetnsamples=n=${encoder.frameSize}`;
   using filter = FilterAPI.create(shape);
   const encodeFiltered = async () => {
     for (let next = await filter.receive(); next instanceof Frame; next = await filter.receive()) {
@@ -192,7 +202,7 @@ function pgsPicture(shows: boolean): Buffer {
   ]);
 }
 
-async function write(path: string, tracks: Track[]): Promise<void> {
+async function write({ path, seconds, repeats = 1, format = {} }: TestMedia, tracks: Track[]): Promise<void> {
   const output = new FormatContext();
   FFmpegError.throwIfError(output.allocOutputContext2(null, null, path), path);
   for (const { parameters, timeBase, language } of tracks) {
@@ -202,18 +212,27 @@ async function write(path: string, tracks: Track[]): Promise<void> {
     stream.timeBase = timeBase;
     if (language !== undefined) stream.metadata = Dictionary.fromObject({ language });
   }
-  FFmpegError.throwIfError(await output.openOutput(), path);
-  FFmpegError.throwIfError(await output.writeHeader(null), path);
-  const seconds = (packet: Packet, { timeBase }: Track) => (Number(packet.dts) * timeBase.num) / timeBase.den;
+  // Playlists open their files themselves
+  if (!path.endsWith(".m3u8")) FFmpegError.throwIfError(await output.openOutput(), path);
+  FFmpegError.throwIfError(await output.writeHeader(Dictionary.fromObject(format)), path);
+  const timeOf = (packet: Packet, { timeBase }: Track) => (Number(packet.dts) * timeBase.num) / timeBase.den;
   const queue = tracks.flatMap((track, index) =>
-    track.packets.map((packet) => ({ packet, index, at: seconds(packet, track) })),
+    track.packets.map((packet) => ({ packet, index, at: timeOf(packet, track) })),
   );
-  for (const { packet, index } of queue.sort((a, b) => a.at - b.at)) {
-    packet.streamIndex = index;
-    packet.rescaleTs(tracks[index]!.timeBase, output.streams[index]!.timeBase);
-    FFmpegError.throwIfError(await output.interleavedWriteFrame(packet), path);
-    packet.free();
+  queue.sort((a, b) => a.at - b.at);
+  for (let repeat = 0; repeat < repeats; repeat++) {
+    for (const { packet, index } of queue) {
+      const { timeBase } = tracks[index]!;
+      using copy = packet.clone()!;
+      const shift = BigInt(Math.round((repeat * seconds * timeBase.den) / timeBase.num));
+      copy.dts += shift;
+      copy.pts += shift;
+      copy.streamIndex = index;
+      copy.rescaleTs(timeBase, output.streams[index]!.timeBase);
+      FFmpegError.throwIfError(output.interleavedWriteFrameSync(copy), path);
+    }
   }
+  for (const { packet } of queue) packet.free();
   FFmpegError.throwIfError(await output.writeTrailer(), path);
   await output.closeOutput();
   output.freeContext();

@@ -18,6 +18,8 @@ export type MediaEngineListener = {
   /** Playback has ended with this; `reload` tries again. Failures of `load` are told by its promise alone. */
   failed?(error: MediaError): void;
   subtitles?(shown: ShownSubtitles): void;
+  /** The film plays, but nothing can decode its sound. `message` says so to the viewer. */
+  silent?(message: string): void;
 };
 
 /** One medium in one video element, whatever its format: the engine finds out how it can be played. */

@@ -107,6 +107,11 @@ export function isRefusal(status: number | null): boolean {
   return status === 401 || status === 403 || status === 410;
 }
 
+/** Whether it may be over in a moment without anybody doing anything. */
+export function mayPass({ failure, httpStatus }: MediaError): boolean {
+  return failure === "unreachable" || httpStatus === 429 || (httpStatus ?? 0) >= 500;
+}
+
 export function errorOfFault(code: string): MediaError | Superseded {
   if (code === "released") return new Superseded();
   const status = /^http_(\d+)$/.exec(code);

@@ -1,6 +1,7 @@
 import type { MediaInfo } from "../../shared/media_service/index.ts";
 import type { CueSource } from "../../shared/subtitles/cue_source.ts";
 import { StreamPresentation } from "./adaptive/stream_presentation.ts";
+import { ConvertedPresentation } from "./converted_presentation.ts";
 import { elementLoaded } from "./element_loaded.ts";
 import { FilePresentation } from "./file_presentation.ts";
 import { errorOfCall, errorOfFault, MediaError, Superseded } from "./media_error.ts";
@@ -17,6 +18,8 @@ export type OpenMediumOptions = {
   bufferSeconds: number;
   onBroken: OnBroken;
   onRefused(status: number): void;
+  /** There is sound, but nothing can decode it. */
+  onSilent(): void;
   /** The medium needs another way into the element than the one it was opened in; `open` does it. */
   onUnfit(): Promise<void>;
 };
@@ -39,6 +42,8 @@ export class OpenMedium {
   #info: MediaInfo | null = null;
   #inspection: Promise<void> | null = null;
   #mustConvert = false;
+  /** The browser takes nothing as it is. */
+  #mustEncode = false;
   #audioIndex: number | null = null;
   #isClosed = false;
 
@@ -67,8 +72,20 @@ export class OpenMedium {
       if (format !== null && !this.#mustConvert && (await this.#tryAs(format, startMs))) return;
       await this.#openPrepared(startMs);
     } catch (error) {
-      throw this.#isClosed ? new Superseded() : errorOfCall(error);
+      this.#throwIfClosed();
+      const told = errorOfCall(error);
+      if (!(told instanceof MediaError) || !(await this.canChange(told))) throw told;
+      await this.open(startMs);
     }
+  }
+
+  /** Whether `open` will give the browser something else than what it has just failed at. */
+  async canChange({ failure }: MediaError): Promise<boolean> {
+    const isBrowsersFault = failure === "damaged" || (failure === "unsupported" && !this.#mustConvert);
+    if (!isBrowsersFault || this.#mustEncode || this.#medium.drm || (await this.fault()) !== null) return false;
+    this.#mustEncode = failure === "damaged";
+    this.#mustConvert = true;
+    return true;
   }
 
   async close(): Promise<void> {
@@ -96,8 +113,7 @@ export class OpenMedium {
     if (this.#token === null) return "failed";
     const isSame = url === this.#medium.url;
     if (isSame && JSON.stringify(headers) === JSON.stringify(this.#medium.headers ?? {})) return "unchanged";
-    const isPlaylist = this.#presentation?.stream != null && this.#info === null;
-    if (isPlaylist) {
+    if (this.#info === null ? this.#presentation?.stream != null : isPlaylist(this.#info)) {
       this.#medium = { ...this.#medium, url, headers };
       if (isSame) return "applied";
       await this.#register();
@@ -111,24 +127,26 @@ export class OpenMedium {
   async audioTracks(): Promise<AudioChoice[]> {
     await this.#inspection;
     if (!this.#info) return this.#presentation?.stream?.audioTracks() ?? [];
-    const chosen =
-      this.#audioIndex ??
-      Math.max(
-        0,
-        this.#info.audio.findIndex((track) => track.default),
-      );
+    const chosen = this.#chosenAudio();
     return this.#info.audio.map(({ index, label, language }) => {
       return { index, label, language, selected: index === chosen };
     });
   }
 
+  #chosenAudio(): number {
+    const first = this.#info?.audio.findIndex((track) => track.default) ?? 0;
+    return this.#audioIndex ?? Math.max(0, first);
+  }
+
   async selectAudio(index: number): Promise<void> {
     await this.#inspection;
-    const stream = this.#presentation?.stream;
+    const presentation = this.#presentation;
     if (this.#info && this.#info.audio[index] === undefined) return;
     this.#audioIndex = index;
-    if (stream) {
-      stream.selectAudio(index);
+    if (presentation?.stream) {
+      presentation.stream.selectAudio(index);
+    } else if (presentation instanceof ConvertedPresentation) {
+      presentation.selectAudio(index);
     } else if (this.#info && this.#info.audio.length > 1) {
       // The browser plays only the first sound of a file
       this.#mustConvert = true;
@@ -188,25 +206,32 @@ export class OpenMedium {
       if (fault) throw fault;
       const mayBeOther = error instanceof MediaError && ["damaged", "not_media", "unsupported"].includes(error.failure);
       if (!mayBeOther || this.#medium.drm) throw error;
+      // It is a playlist, but of something that this browser can't decode
+      if (format !== "file" && error.failure !== "not_media") this.#mustConvert = true;
       return false;
     }
   }
 
   async #openPrepared(startMs: number): Promise<void> {
     const { service } = this.#options;
-    const prepared = await service.call("prepare", { token: this.#token!, options: this.#preparation(startMs) });
+    const prepared = await service.call("prepare", { token: this.#token!, options: this.#preparation() });
     this.#throwIfClosed();
-    const { container } = prepared.media;
-    if (container === "hls" || container === "dash") return this.#openPlaylist(prepared.mimeType, startMs);
+    if (prepared.mode === "direct" && isPlaylist(prepared.media)) {
+      return this.#openPlaylist(prepared.mimeType, startMs);
+    }
     this.#info = prepared.media;
     if (prepared.mode === "direct") return this.#openFile(startMs);
     this.#mustConvert = true;
+    const { video, bufferSeconds, onBroken, onSilent } = this.#options;
     await this.#present(
-      new StreamPresentation({
-        ...this.#streamOptions(),
-        address: new URL(prepared.path, location.origin).href,
-        mimeType: prepared.mimeType,
-        requests: null,
+      new ConvertedPresentation({
+        video,
+        bufferSeconds,
+        onBroken,
+        path: prepared.path,
+        durationMs: prepared.durationMs,
+        audioIndex: this.#chosenAudio(),
+        onSilent,
       }),
       startMs,
     );
@@ -217,8 +242,9 @@ export class OpenMedium {
     await this.#present(new FilePresentation(video, this.#path, onBroken), startMs);
     if (this.#info !== null) return;
     // Sound without a picture, or a picture that this browser can't decode: only the host knows
-    if (video.videoWidth === 0) await this.#inspect(startMs);
-    else this.#inspection = elementLoaded(video, "loadeddata").then(() => this.#inspect(startMs));
+    // Recordings often don't tell their length either, and can't be sought in then
+    if (video.videoWidth === 0 || !Number.isFinite(video.duration)) await this.#inspect();
+    else this.#inspection = elementLoaded(video, "loadeddata").then(() => this.#inspect());
     if (this.#mustConvert) throw new MediaError("unsupported");
   }
 
@@ -236,6 +262,18 @@ export class OpenMedium {
       new StreamPresentation({ ...this.#streamOptions(), address: url, mimeType, requests }),
       startMs,
     );
+    // Pictures that the browser can't decode may be left out without a word
+    if (this.#options.video.videoWidth === 0 && !drm) void this.#lookForPictures();
+  }
+
+  async #lookForPictures(): Promise<void> {
+    const prepare = (convert: boolean) =>
+      this.#options.service.call("prepare", { token: this.#token!, options: { ...this.#preparation(), convert } });
+    const found = await prepare(true).catch(() => null);
+    if (this.#isClosed || this.#mustConvert) return;
+    if (found === null || found.media.video.length === 0) return void prepare(false).catch(() => {});
+    this.#mustConvert = true;
+    await this.#options.onUnfit();
   }
 
   async #present(presentation: Presentation, startMs: number): Promise<void> {
@@ -252,24 +290,21 @@ export class OpenMedium {
   }
 
   /** What the browser opened by itself may still hold sounds that it can't decode. */
-  async #inspect(startMs: number): Promise<void> {
-    const options = this.#preparation(startMs);
+  async #inspect(): Promise<void> {
+    const options = this.#preparation();
     const prepared = await this.#options.service.call("prepare", { token: this.#token!, options }).catch(() => null);
     if (this.#isClosed || prepared === null) return;
     const { video, audio } = prepared.media;
     this.#info = prepared.media;
     const first = [video[0], audio[0]].filter((track) => track !== undefined);
-    if (first.every(({ codec }) => playsCodec(codec))) return;
+    const hasHiddenLength = prepared.durationMs > 0 && !Number.isFinite(this.#options.video.duration);
+    if (first.every(({ codec }) => playsCodec(codec)) && !hasHiddenLength) return;
     this.#mustConvert = true;
     if (this.#inspection) void this.#options.onUnfit();
   }
 
-  #preparation(startMs: number) {
-    return {
-      canPlay: playableCodecs(),
-      startMs,
-      ...(this.#audioIndex === null ? {} : { audioIndex: this.#audioIndex }),
-    };
+  #preparation() {
+    return { canPlay: this.#mustEncode ? [] : playableCodecs(), convert: this.#mustConvert };
   }
 
   #streamOptions() {
@@ -280,6 +315,10 @@ export class OpenMedium {
   #throwIfClosed(): void {
     if (this.#isClosed) throw new Superseded();
   }
+}
+
+function isPlaylist({ container }: MediaInfo): boolean {
+  return container === "hls" || container === "dash";
 }
 
 function expectedFormat({ url, format, extension }: Medium): "hls" | "dash" | "file" | null {

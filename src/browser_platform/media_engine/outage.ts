@@ -1,6 +1,6 @@
-import { MediaError } from "./media_error.ts";
+import { MediaError, mayPass } from "./media_error.ts";
 
-/** How long a line that is gone in mid-play may take to come back. */
+/** How long a line or an origin that is gone in mid-play may take to come back. */
 const LIMIT_MS = 20_000;
 const STEP_MS = 1_500;
 
@@ -12,7 +12,7 @@ export async function outlastOutage(
 ): Promise<MediaError | null> {
   const limit = performance.now() + LIMIT_MS;
   let latest = error;
-  while (latest.failure === "unreachable" && performance.now() < limit) {
+  while (mayPass(latest) && performance.now() < limit) {
     await new Promise((resolve) => setTimeout(resolve, STEP_MS));
     if (!isWanted()) return null;
     try {

@@ -3,11 +3,12 @@ import { cuesOfText } from "../../shared/subtitles/cue_source.ts";
 import type { TarvixSubtitle } from "../../shared/subtitles/parse_subtitles.ts";
 import type { SubtitleClock } from "../../shared/subtitles/subtitle_clock.ts";
 import { inStep } from "../../shared/subtitles/subtitle_sync.ts";
+import { pick } from "../../ui_kit/index.ts";
 import { loadStreamLibrary } from "./adaptive/stream_presentation.ts";
 import { findDecoderShortage } from "./decoder_shortage.ts";
 import { Loudness } from "./loudness.ts";
 import type { MediaEngine, MediaEngineListener } from "./media_engine.ts";
-import { isRefusal, MediaError, Superseded } from "./media_error.ts";
+import { isRefusal, MediaError, mayPass, Superseded } from "./media_error.ts";
 import type { MediaServiceClient } from "./media_service_client.ts";
 import type { Medium, QualityLimit, ReadyMedium } from "./medium.ts";
 import { OpenMedium } from "./open_medium.ts";
@@ -58,6 +59,7 @@ class VideoElementEngine implements MediaEngine {
   #nextSeekMs: number | null = null;
   #waitingForRenewal = 0;
   #isRefusalTold = false;
+  #isSilenceTold = false;
   /** Whose origin can't be reached at present. */
   #cutOff: OpenMedium | null = null;
   /** In seconds: the last position before the end, reached or sought. */
@@ -78,6 +80,7 @@ class VideoElementEngine implements MediaEngine {
       (error) => this.#medium && void this.#explain(this.#medium, error),
     );
     this.#hearElement();
+    void options.service.call("expect", {}).catch(() => {});
   }
 
   async load(medium: Medium, { startMs = 0 } = {}): Promise<ReadyMedium> {
@@ -140,7 +143,10 @@ class VideoElementEngine implements MediaEngine {
   }
 
   get positionMs(): number {
-    return this.#openingAtMs ?? this.#nextSeekMs ?? Math.round(this.video.currentTime * 1000);
+    // Who has seen the end is at the end, though the browser counts what it got to the millisecond
+    const isOver = this.video.ended && Number.isFinite(this.#toldLength);
+    const seconds = isOver ? this.#toldLength : this.video.currentTime;
+    return this.#openingAtMs ?? this.#nextSeekMs ?? Math.round(seconds * 1000);
   }
 
   get wallClockMs(): number | null {
@@ -220,6 +226,7 @@ class VideoElementEngine implements MediaEngine {
   async #openNew(source: Medium, startMs: number): Promise<ReadyMedium> {
     if (this.#disposed.signal.aborted) throw new Superseded();
     this.#isRefusalTold = false;
+    this.#isSilenceTold = false;
     const medium = new OpenMedium({
       service: this.#options.service,
       video: this.video,
@@ -227,6 +234,7 @@ class VideoElementEngine implements MediaEngine {
       bufferSeconds: (this.#options.bufferMs ?? 30_000) / 1000,
       onBroken: (error) => void this.#explain(medium, error),
       onRefused: (status) => this.#tellRefusal(status),
+      onSilent: () => this.#tellSilence(),
       onUnfit: () => this.#reopen(),
     });
     this.#medium = medium;
@@ -267,6 +275,14 @@ class VideoElementEngine implements MediaEngine {
     this.#listener.refused?.(status);
   }
 
+  #tellSilence(): void {
+    if (this.#isSilenceTold) return;
+    this.#isSilenceTold = true;
+    this.#listener.silent?.(
+      pick("El sonido de este video no se puede reproducir", "This video's sound can't be played"),
+    );
+  }
+
   /** Fills the element anew under a running medium. */
   async #reopen(): Promise<void> {
     const medium = this.#medium;
@@ -281,9 +297,10 @@ class VideoElementEngine implements MediaEngine {
 
   /** A failure in mid-play: the origin knows more about it than the browser does. */
   async #explain(medium: OpenMedium, error: MediaError): Promise<void> {
-    const explained = (await medium.fault()) ?? error;
+    const [explained, canChange] = [(await medium.fault()) ?? error, await medium.canChange(error)];
     if (this.#medium !== medium || this.#cutOff === medium) return;
-    if (explained.failure === "unreachable") return this.#waitForLine(medium, explained);
+    if (canChange) return this.#reopen();
+    if (mayPass(explained)) return this.#waitForLine(medium, explained);
     if (!isRefusal(explained.httpStatus) || this.#waitingForRenewal !== 0) return this.#break(explained);
     this.#openingAtMs = this.positionMs;
     this.#setBuffering(true);

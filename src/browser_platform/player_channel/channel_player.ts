@@ -1,6 +1,7 @@
 import type { MediaVolume } from "../../platform/media_volume.ts";
 import type { DataSourceMap, PlayerEvent } from "../../shared/channels/player.ts";
 import { PlatformError } from "../../shared/host_protocol/index.ts";
+import { showToast } from "../../ui_kit/index.ts";
 import type { MediaEngine } from "../media_engine/media_engine.ts";
 import { MediaError } from "../media_engine/media_error.ts";
 import { hearMediaKeys } from "../media_engine/media_keys.ts";
@@ -45,6 +46,7 @@ export class ChannelPlayer {
         pausedFromOutside: () => this.#send({ event: "pause" }),
         refused: () => this.#send({ event: "sourceAuthFailure" }),
         failed: (error) => this.#fail(error),
+        silent: showToast,
         subtitles: ({ texts, pictures }) =>
           this.#send({ event: "subtitle", texts, images: pictures.map(({ png }) => png) }),
       },

@@ -22,6 +22,8 @@ export type PlaybackListener = {
   failed(error: MediaError): void;
   refused(status: number): void;
   ended(): void;
+  /** Of something that playback goes on without. */
+  notice(message: string): void;
 };
 
 export type PlaybackOptions = { service: MediaServiceClient; volume: MediaVolume; listener: PlaybackListener };
@@ -109,6 +111,7 @@ export class Playback implements ControlledPlayback {
         },
         refused: (status) => listener.refused(status),
         failed: (error) => this.#fail(error),
+        silent: listener.notice,
         subtitles: (shown) => {
           this.#subtitles.value = shown;
         },

@@ -16,16 +16,14 @@ export type Registration = { token: string; path: string };
 export type PrepareOptions = {
   /** Codec strings that the browser says it decodes. */
   canPlay: readonly string[];
-  /** Where playback will begin: the first segments are made while the player still starts. */
-  startMs?: number;
-  /** The track that sounds first. */
-  audioIndex?: number;
+  /** The browser has tried the file itself, and it didn't do. */
+  convert?: boolean;
 };
 
 export type PreparedMedia = {
   /**
-   * `direct`: the file itself, or a playlist for the adaptive player. The others are made by the host, as HLS. Their
-   * segments carry exact times, which the player must neither shift to the playlist's nor mistrust when it seeks.
+   * `direct`: the file itself, or a playlist for the adaptive player. The others are made by the host, as one MP4 without
+   * an end: ask for `path` with `from`, a place in milliseconds, and `audio`, the number of the track to hear.
    */
   mode: "direct" | "remux" | "transcode";
   path: string;
@@ -39,6 +37,8 @@ export type RenewalOutcome = "applied" | "unchanged" | "failed" | `incompatible:
 
 /** What the page asks of the host's media service. A refusal is a `PlatformError` whose code is a `MediaFaultCode`. */
 export type MediaCalls = {
+  /** Something will soon be played: what takes long to start is started now. */
+  expect: { args: Record<string, never>; result: null };
   /**
    * Sources of one owner are freed together. `isMedium`: what is played itself, not one of the parts that a playlist
    * names; only then are refusals of its origin told.

@@ -6,20 +6,137 @@ import {
   FF_ENCODER_AAC,
 } from "node-av/constants";
 import { Codec, CodecContext, CodecParameters, FFmpegError, Frame, Packet, Rational, type Stream } from "node-av/lib";
-import type { MediaInput } from "../media_input.ts";
 import { openDecoder } from "./coding.ts";
-import { type CutterOptions, SegmentCutter } from "./segment_cutter.ts";
-import type { TrackOutput } from "./track_output.ts";
+import { HELD_BACK_MS, type OutputOptions, type TrackOutput } from "./track_output.ts";
 
 export const ENCODED_SAMPLE_RATE = 48_000;
 const FRAME_SAMPLES = 1024;
+/** Decoders may need some packets before they give anything. */
+const PACKETS_BEFORE_DOUBT = 8;
+const SILENCE = Buffer.alloc(FRAME_SAMPLES * 2 * Float32Array.BYTES_PER_ELEMENT);
 
-export async function audioEncoderParameters(): Promise<CodecParameters> {
-  using encoder = await openEncoder();
-  const parameters = new CodecParameters();
-  parameters.alloc();
-  FFmpegError.throwIfError(parameters.fromContext(encoder), "audio parameters");
-  return parameters;
+/**
+ * Brings sound that the player can't decode to AAC, and fills with silence what is missing. Frames always begin at
+ * multiples of their length, counted from the start of the film, so that parts made after different seeks fit together.
+ */
+export class EncodedAudio implements TrackOutput {
+  readonly #options: OutputOptions;
+  /** Null when there is none for this sound. */
+  readonly #decoder: CodecContext | null;
+  readonly #encoder: CodecContext;
+  readonly #filter: FilterAPI;
+  readonly parameters: CodecParameters;
+  /** Where the next frame to be encoded begins. */
+  #nextSample: number;
+  #pushed = 0;
+  #isHeard = false;
+
+  private constructor(options: OutputOptions, decoder: CodecContext | null, encoder: CodecContext) {
+    this.#options = options;
+    this.#decoder = decoder;
+    this.#encoder = encoder;
+    this.parameters = new CodecParameters();
+    this.parameters.alloc();
+    FFmpegError.throwIfError(this.parameters.fromContext(encoder), "audio parameters");
+    const startSample = (options.fromMs * ENCODED_SAMPLE_RATE) / 1000;
+    // The encoder's first frames hold no sound of their own yet
+    this.#nextSample = Math.max(0, Math.floor(startSample / FRAME_SAMPLES) - 2) * FRAME_SAMPLES;
+    this.#filter = FilterAPI.create(
+      [
+        `aresample=${ENCODED_SAMPLE_RATE}`,
+        // Fills and cuts. A step of its own, since it counts in samples of what comes in
+        `aresample=async=1:first_pts=${this.#nextSample}`,
+        "aformat=sample_fmts=fltp:channel_layouts=stereo",
+        `asetnsamples=n=${FRAME_SAMPLES}:p=1`,
+      ].join(","),
+    );
+  }
+
+  static async create(stream: Stream, options: OutputOptions): Promise<EncodedAudio> {
+    const decoder = await openDecoder(stream).catch(() => null);
+    return new EncodedAudio(options, decoder, await openEncoder());
+  }
+
+  /** Nothing of this sound can be decoded. */
+  get isLost(): boolean {
+    return !this.#isHeard && (this.#decoder === null || this.#pushed > PACKETS_BEFORE_DOUBT);
+  }
+
+  push(packet: Packet): void {
+    this.#pushed++;
+    this.#decode(packet);
+  }
+
+  passed(timeMs: number): void {
+    this.#fillTo(this.isLost ? timeMs : timeMs - HELD_BACK_MS);
+  }
+
+  finish(): void {
+    this.#decode(null);
+    if (this.#isHeard) this.#filter.processSync(null);
+    this.#takeFiltered();
+    this.#encode(null);
+  }
+
+  close(): void {
+    this.#filter.close();
+    this.#decoder?.freeContext();
+    this.#encoder.freeContext();
+    this.parameters.free();
+  }
+
+  // A frame of sound is done sooner than it is handed to another thread and back
+  #decode(packet: Packet | null): void {
+    if (this.#decoder === null) return;
+    this.#decoder.sendPacketSync(packet);
+    using frame = new Frame();
+    frame.alloc();
+    while (this.#decoder.receiveFrameSync(frame) >= 0) {
+      const timeMs = this.#options.clock(frame.bestEffortTimestamp);
+      if (timeMs === null) continue;
+      this.#isHeard = true;
+      frame.timeBase = new Rational(1, frame.sampleRate);
+      frame.pts = BigInt(Math.round((timeMs * frame.sampleRate) / 1000));
+      this.#filter.processSync(frame);
+      this.#takeFiltered();
+    }
+  }
+
+  #takeFiltered(): void {
+    for (let frame = this.#filter.receiveSync(); frame instanceof Frame; frame = this.#filter.receiveSync()) {
+      using sound = frame;
+      // It has been silence already
+      if (Number(sound.pts) >= this.#nextSample) this.#encode(sound);
+    }
+  }
+
+  #fillTo(timeMs: number): void {
+    const until = (timeMs * ENCODED_SAMPLE_RATE) / 1000;
+    while (this.#nextSample + FRAME_SAMPLES <= until) {
+      using silence = Frame.fromAudioBuffer(SILENCE, {
+        nbSamples: FRAME_SAMPLES,
+        format: AV_SAMPLE_FMT_FLTP,
+        sampleRate: ENCODED_SAMPLE_RATE,
+        channelLayout: AV_CHANNEL_LAYOUT_STEREO,
+        timeBase: new Rational(1, ENCODED_SAMPLE_RATE),
+        pts: BigInt(this.#nextSample),
+      });
+      this.#encode(silence);
+    }
+  }
+
+  #encode(frame: Frame | null): void {
+    if (frame !== null) this.#nextSample = Number(frame.pts) + FRAME_SAMPLES;
+    FFmpegError.throwIfError(this.#encoder.sendFrameSync(frame), "audio encoder");
+    using packet = new Packet();
+    packet.alloc();
+    while (this.#encoder.receivePacketSync(packet) >= 0) {
+      const time = Number(packet.pts);
+      const isWanted = time >= 0 && ((time + FRAME_SAMPLES) * 1000) / ENCODED_SAMPLE_RATE > this.#options.fromMs;
+      if (isWanted) this.#options.emit({ time, duration: FRAME_SAMPLES, key: true, data: Buffer.from(packet.data!) });
+      packet.unref();
+    }
+  }
 }
 
 async function openEncoder(): Promise<CodecContext> {
@@ -34,110 +151,4 @@ async function openEncoder(): Promise<CodecContext> {
   encoder.setFlags(AV_CODEC_FLAG_GLOBAL_HEADER);
   FFmpegError.throwIfError(await encoder.open2(codec, null), "audio encoder");
   return encoder;
-}
-
-/**
- * Brings sound that the player can't decode to AAC. Frames always begin at multiples of their length, counted from the
- * start of the film, so that segments made after different seeks fit together without a gap.
- */
-export class EncodedAudio implements TrackOutput {
-  readonly #input: MediaInput;
-  readonly #stream: Stream;
-  readonly #cutter: SegmentCutter;
-  readonly #decoder: CodecContext;
-  readonly #encoder: CodecContext;
-  readonly #filter: FilterAPI;
-
-  private constructor(
-    input: MediaInput,
-    stream: Stream,
-    cutting: CutterOptions,
-    decoder: CodecContext,
-    encoder: CodecContext,
-  ) {
-    this.#input = input;
-    this.#stream = stream;
-    this.#cutter = new SegmentCutter(cutting);
-    this.#decoder = decoder;
-    this.#encoder = encoder;
-    const startSample = (cutting.boundariesMs[cutting.firstSegment]! * ENCODED_SAMPLE_RATE) / 1000;
-    // The encoder's first frames hold no sound of their own yet
-    const first = Math.max(0, Math.floor(startSample / FRAME_SAMPLES) - 2) * FRAME_SAMPLES;
-    this.#filter = FilterAPI.create(
-      [
-        `aresample=${ENCODED_SAMPLE_RATE}`,
-        // Fills and cuts. A step of its own, since it counts in samples of what comes in
-        `aresample=async=1:first_pts=${first}`,
-        "aformat=sample_fmts=fltp:channel_layouts=stereo",
-        `asetnsamples=n=${FRAME_SAMPLES}:p=1`,
-      ].join(","),
-    );
-  }
-
-  static async create(input: MediaInput, stream: Stream, cutting: CutterOptions): Promise<EncodedAudio> {
-    return new EncodedAudio(input, stream, cutting, await openDecoder(stream), await openEncoder());
-  }
-
-  get next(): number {
-    return this.#cutter.next;
-  }
-
-  push(packet: Packet): void {
-    this.#decode(packet);
-  }
-
-  passed(timeMs: number): void {
-    this.#cutter.passed(timeMs);
-  }
-
-  finish(): void {
-    this.#decode(null);
-    this.#filter.processSync(null);
-    this.#takeFiltered();
-    this.#encode(null);
-    this.#cutter.finish();
-  }
-
-  close(): void {
-    this.#filter.close();
-    this.#decoder.freeContext();
-    this.#encoder.freeContext();
-  }
-
-  // A frame of sound is done sooner than it is handed to another thread and back
-  #decode(packet: Packet | null): void {
-    this.#decoder.sendPacketSync(packet);
-    using frame = new Frame();
-    frame.alloc();
-    while (this.#decoder.receiveFrameSync(frame) >= 0) {
-      const timeMs = this.#input.timeOf(frame.bestEffortTimestamp, this.#stream);
-      if (timeMs === null) continue;
-      frame.timeBase = new Rational(1, frame.sampleRate);
-      frame.pts = BigInt(Math.round((timeMs * frame.sampleRate) / 1000));
-      this.#filter.processSync(frame);
-      this.#takeFiltered();
-    }
-  }
-
-  #takeFiltered(): void {
-    for (let frame = this.#filter.receiveSync(); frame instanceof Frame; frame = this.#filter.receiveSync()) {
-      using sound = frame;
-      this.#encode(sound);
-    }
-  }
-
-  #encode(frame: Frame | null): void {
-    FFmpegError.throwIfError(this.#encoder.sendFrameSync(frame), "audio encoder");
-    using packet = new Packet();
-    packet.alloc();
-    while (this.#encoder.receivePacketSync(packet) >= 0) {
-      this.#cutter.add({
-        time: Number(packet.pts),
-        duration: FRAME_SAMPLES,
-        key: true,
-        data: Buffer.from(packet.data!),
-      });
-      packet.unref();
-    }
-  }
 }

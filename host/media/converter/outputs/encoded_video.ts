@@ -5,6 +5,7 @@ import {
   AV_PICTURE_TYPE_I,
   AV_PICTURE_TYPE_NONE,
   AV_PIX_FMT_YUV420P,
+  AV_PKT_DATA_DISPLAYMATRIX,
   FF_ENCODER_LIBX264,
 } from "node-av/constants";
 import {
@@ -20,17 +21,31 @@ import {
   type Stream,
 } from "node-av/lib";
 import { frameRateOf, hdrOf } from "../describe_tracks.ts";
-import type { MediaInput } from "../media_input.ts";
 import { openDecoder } from "./coding.ts";
 import { withUnitLengths } from "./nal_units.ts";
-import { type CutterOptions, SegmentCutter, segmentAt } from "./segment_cutter.ts";
-import type { TrackOutput } from "./track_output.ts";
+import type { OutputOptions, TrackOutput } from "./track_output.ts";
 
 const MAX_WIDTH = 1920;
 const MAX_HEIGHT = 1080;
 const MAY_BE_INTERLACED = /^(mpeg1video|mpeg2video|vc1|dvvideo|h264)$/;
 
-/** The size a picture is brought to: its own, or what fits into Full HD. Even numbers, as the encoder needs them. */
+/** A player may begin at any of these. */
+const KEY_FRAME_EVERY_MS = 2000;
+/** The picture that shows at a place has come by then. */
+const NEAR_MS = 100;
+
+/** How far the picture has to be turned clockwise to stand upright. */
+function turnOf(stream: Stream): 0 | 90 | 180 | 270 {
+  const matrix = stream.codecpar.getCodedSideData(AV_PKT_DATA_DISPLAYMATRIX);
+  if (matrix === null || matrix.length < 8) return 0;
+  const [across, down] = [matrix.readInt32LE(0), matrix.readInt32LE(4)];
+  if (Math.abs(across) >= Math.abs(down)) return across < 0 ? 180 : 0;
+  return down > 0 ? 90 : 270;
+}
+
+const TURNS = { 0: [], 90: ["transpose=clock"], 180: ["hflip", "vflip"], 270: ["transpose=cclock"] };
+
+/** The size a picture is brought to before it is turned: its own, or what fits into Full HD. Even, as encoders need it. */
 function encodedSize(stream: Stream): { width: number; height: number } {
   const { width, height } = stream.codecpar;
   const scale = Math.min(1, MAX_WIDTH / width, MAX_HEIGHT / height);
@@ -38,24 +53,18 @@ function encodedSize(stream: Stream): { width: number; height: number } {
   return { width: even(width), height: even(height) };
 }
 
-export async function videoEncoderParameters(stream: Stream, timescale: number): Promise<CodecParameters> {
-  using encoder = await openEncoder(stream, timescale);
-  const parameters = new CodecParameters();
-  parameters.alloc();
-  FFmpegError.throwIfError(parameters.fromContext(encoder), "video parameters");
-  return parameters;
-}
-
 async function openEncoder(stream: Stream, timescale: number): Promise<CodecContext> {
   const codec = Codec.findEncoderByName(FF_ENCODER_LIBX264);
   const encoder = new CodecContext();
   encoder.allocContext3(codec);
   const { width, height } = encodedSize(stream);
-  encoder.width = width;
-  encoder.height = height;
+  const { num, den } = stream.codecpar.sampleAspectRatio;
+  const lies = turnOf(stream) % 180 !== 0;
+  encoder.width = lies ? height : width;
+  encoder.height = lies ? width : height;
   encoder.pixelFormat = AV_PIX_FMT_YUV420P;
   encoder.timeBase = new Rational(1, timescale);
-  encoder.sampleAspectRatio = stream.codecpar.sampleAspectRatio;
+  encoder.sampleAspectRatio = lies && num > 0 ? new Rational(den, num) : new Rational(num, den);
   if (frameRateOf(stream) > 0) encoder.framerate = stream.avgFrameRate;
   encoder.setFlags(AV_CODEC_FLAG_GLOBAL_HEADER);
   const options = Dictionary.fromObject({
@@ -63,7 +72,7 @@ async function openEncoder(stream: Stream, timescale: number): Promise<CodecCont
     crf: 21,
     maxrate: "16M",
     bufsize: "16M",
-    // Key frames stand where segments begin, and nowhere else
+    // Key frames stand where they are asked for, and nowhere else
     g: 100_000,
     sc_threshold: 0,
     bf: 0,
@@ -85,6 +94,7 @@ function filtersFor(stream: Stream, timescale: number): string {
     filters.push(`scale=${width}:${height}:flags=bilinear`);
   }
   if (hdrOf(stream) !== null) filters.push("tonemapx=tonemap=bt2390:t=bt709:m=bt709:p=bt709:r=tv:format=yuv420p");
+  filters.push(...TURNS[turnOf(stream)]);
   // Some filters count time in units of their own
   filters.push("format=yuv420p", `settb=1/${timescale}`);
   return filters.join(",");
@@ -92,87 +102,58 @@ function filtersFor(stream: Stream, timescale: number): string {
 
 /** Brings pictures that the player can't decode into a form that every browser plays. */
 export class EncodedVideo implements TrackOutput {
-  readonly #input: MediaInput;
-  readonly #stream: Stream;
-  readonly #cutting: CutterOptions;
-  readonly #cutter: SegmentCutter;
-  readonly #startMs: number;
+  readonly #options: OutputOptions;
   readonly #decoder: CodecContext;
   readonly #encoder: CodecContext;
   readonly #filter: FilterAPI;
-  /** Packets since the last key frame, as long as the first picture that is wanted lies ahead. */
-  #before: Packet[] | null = [];
-  #lastSegment = -1;
+  readonly parameters: CodecParameters;
+  /** The latest picture before the wanted place: it may still show there. */
+  #before: Frame | null = null;
+  #hasBegun = false;
+  #isNear = false;
+  #nextKeyMs = Number.NEGATIVE_INFINITY;
 
-  private constructor(
-    input: MediaInput,
-    stream: Stream,
-    cutting: CutterOptions,
-    decoder: CodecContext,
-    encoder: CodecContext,
-  ) {
-    this.#input = input;
-    this.#stream = stream;
-    this.#cutting = cutting;
-    this.#cutter = new SegmentCutter(cutting);
-    this.#startMs = cutting.boundariesMs[cutting.firstSegment]! - cutting.toleranceMs;
+  private constructor(stream: Stream, options: OutputOptions, decoder: CodecContext, encoder: CodecContext) {
+    this.#options = options;
     this.#decoder = decoder;
     this.#encoder = encoder;
-    this.#filter = FilterAPI.create(filtersFor(stream, cutting.timescale));
+    this.#filter = FilterAPI.create(filtersFor(stream, options.timescale));
+    this.parameters = new CodecParameters();
+    this.parameters.alloc();
+    FFmpegError.throwIfError(this.parameters.fromContext(encoder), "video parameters");
+    decoder.setOption("skip_frame", "noref");
   }
 
-  static async create(input: MediaInput, stream: Stream, cutting: CutterOptions): Promise<EncodedVideo> {
+  static async create(stream: Stream, options: OutputOptions): Promise<EncodedVideo> {
     const decoder = await openDecoder(stream);
-    return new EncodedVideo(input, stream, cutting, decoder, await openEncoder(stream, cutting.timescale));
-  }
-
-  get next(): number {
-    return this.#cutter.next;
+    return new EncodedVideo(stream, options, decoder, await openEncoder(stream, options.timescale));
   }
 
   async push(packet: Packet): Promise<void> {
-    if (this.#before !== null) {
-      const timeMs = this.#input.timeOf(packet.pts, this.#stream) ?? this.#input.timeOf(packet.dts, this.#stream) ?? 0;
-      if (packet.isKeyframe && timeMs <= this.#cutting.boundariesMs[this.#cutting.firstSegment]!) this.#dropBefore();
-      const copy = packet.clone();
-      if (copy !== null) this.#before.push(copy);
-      if (timeMs < this.#startMs) return;
-      const waiting = this.#before;
-      this.#before = null;
-      // Pictures that no other one needs, and nobody wants to see
-      this.#decoder.setOption("skip_frame", "noref");
-      for (using each of waiting) {
-        const eachMs = this.#input.timeOf(each.pts, this.#stream) ?? Number.POSITIVE_INFINITY;
-        if (eachMs >= this.#startMs) this.#decoder.setOption("skip_frame", "default");
-        await this.#decode(each);
-      }
-      return;
-    }
+    const { clock, fromMs } = this.#options;
+    // On the way there the decoder may pass over what no other picture needs
+    const isNear = (clock(packet.pts) ?? fromMs) > fromMs - NEAR_MS;
+    if (isNear && !this.#isNear) this.#decoder.setOption("skip_frame", "default");
+    this.#isNear ||= isNear;
     await this.#decode(packet);
   }
 
   passed(): void {}
 
   async finish(): Promise<void> {
-    for (using each of this.#before ?? []) await this.#decode(each);
-    this.#before = null;
     await this.#decode(null);
+    await this.#begin();
     await this.#filter.process(null);
     await this.#takeFiltered();
     await this.#encode(null);
-    this.#cutter.finish();
   }
 
   close(): void {
-    this.#dropBefore();
+    this.#before?.free();
     this.#filter.close();
     this.#decoder.freeContext();
     this.#encoder.freeContext();
-  }
-
-  #dropBefore(): void {
-    for (const packet of this.#before ?? []) packet.free();
-    if (this.#before !== null) this.#before = [];
+    this.parameters.free();
   }
 
   async #decode(packet: Packet | null): Promise<void> {
@@ -181,13 +162,30 @@ export class EncodedVideo implements TrackOutput {
     using frame = new Frame();
     frame.alloc();
     while ((await this.#decoder.receiveFrame(frame)) >= 0) {
-      const timeMs = this.#input.timeOf(frame.bestEffortTimestamp, this.#stream);
-      if (timeMs === null || timeMs < this.#startMs) continue;
-      frame.pts = BigInt(Math.round((timeMs * this.#cutting.timescale) / 1000));
-      frame.timeBase = new Rational(1, this.#cutting.timescale);
+      const { clock, fromMs, timescale } = this.#options;
+      const timeMs = clock(frame.bestEffortTimestamp);
+      if (timeMs === null) continue;
+      frame.pts = BigInt(Math.round((timeMs * timescale) / 1000));
+      frame.timeBase = new Rational(1, timescale);
+      if (timeMs <= fromMs && !this.#hasBegun) {
+        this.#before?.free();
+        this.#before = frame.clone();
+        continue;
+      }
+      await this.#begin();
       await this.#filter.process(frame);
       await this.#takeFiltered();
     }
+  }
+
+  async #begin(): Promise<void> {
+    if (this.#hasBegun) return;
+    this.#hasBegun = true;
+    using before = this.#before;
+    this.#before = null;
+    if (before === null) return;
+    await this.#filter.process(before);
+    await this.#takeFiltered();
   }
 
   async #takeFiltered(): Promise<void> {
@@ -198,17 +196,17 @@ export class EncodedVideo implements TrackOutput {
   }
 
   async #encode(frame: Frame | null): Promise<void> {
-    const { boundariesMs, timescale, toleranceMs } = this.#cutting;
     if (frame !== null) {
-      const segment = segmentAt(boundariesMs, (Number(frame.pts) * 1000) / timescale + toleranceMs);
-      frame.pictType = segment > this.#lastSegment ? AV_PICTURE_TYPE_I : AV_PICTURE_TYPE_NONE;
-      this.#lastSegment = Math.max(segment, this.#lastSegment);
+      const timeMs = (Number(frame.pts) * 1000) / this.#options.timescale;
+      const isKey = timeMs >= this.#nextKeyMs;
+      frame.pictType = isKey ? AV_PICTURE_TYPE_I : AV_PICTURE_TYPE_NONE;
+      if (isKey) this.#nextKeyMs = timeMs + KEY_FRAME_EVERY_MS;
     }
     FFmpegError.throwIfError(await this.#encoder.sendFrame(frame), "video encoder");
     using packet = new Packet();
     packet.alloc();
     while ((await this.#encoder.receivePacket(packet)) >= 0) {
-      this.#cutter.add({
+      this.#options.emit({
         time: Number(packet.pts),
         duration: Number(packet.duration),
         key: packet.isKeyframe,

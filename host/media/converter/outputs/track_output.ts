@@ -1,15 +1,28 @@
 import type { Packet } from "node-av/lib";
+import type { Sample } from "../fragment.ts";
+import type { Clock } from "../media_input.ts";
 
-/** Turns packets of one track, read in order from some key frame on, into finished segments. */
+export type OutputOptions = {
+  clock: Clock;
+  /** The place from which on the track is wanted. */
+  fromMs: number;
+  /** Units of a second in which samples tell their times. */
+  timescale: number;
+  emit(sample: Sample): void;
+};
+
+/** Turns packets of one track, read in order from some key frame on, into samples. */
 export interface TrackOutput {
-  /** The next segment to be finished. */
-  readonly next: number;
   push(packet: Packet): Promise<void> | void;
-  /** Other tracks have got to this time: what should have come before won't come any more. */
+  /** The pictures have got to this time. */
   passed(timeMs: number): void;
   /** The medium has ended. */
   finish(): Promise<void> | void;
   close(): void;
 }
 
-export type EmitSegment = (index: number, segment: Uint8Array) => void;
+/** Decoders and filters hold so much back. */
+export const HELD_BACK_MS = 500;
+
+/** A track can't be passed on as it is from here on: it has to be encoded. */
+export class NotCopyable extends Error {}

@@ -3,6 +3,7 @@ import { MediaFault } from "../../media_fault.ts";
 import type { SubtitleCues, SubtitleTrack } from "../../media_info.ts";
 import { streamsOf } from "../describe_tracks.ts";
 import { MediaInput } from "../media_input.ts";
+import type { MediaAddress } from "../messages.ts";
 import { SHOWS_SINCE_MS, type Stretch, SubtitleLog } from "./subtitle_log.ts";
 
 /** How far a reading for subtitles alone goes, where it has to pass over pictures and sound as well. */
@@ -16,12 +17,12 @@ export type SubtitleObserver = { packet(packet: Packet): void; passed(timeMs: nu
 
 /** The subtitle tracks of one medium. */
 export class SubtitleReading {
-  readonly #address: string;
+  readonly #address: MediaAddress;
   readonly #logs: SubtitleLog[];
   #own: MediaInput | null = null;
   #queue: Promise<unknown> = Promise.resolve();
 
-  constructor(address: string, input: MediaInput, tracks: readonly SubtitleTrack[]) {
+  constructor(address: MediaAddress, input: MediaInput, tracks: readonly SubtitleTrack[]) {
     this.#address = address;
     const streams = streamsOf(input).subtitles;
     this.#logs = tracks.map(({ index, codec, bitmap }) => {
@@ -73,7 +74,7 @@ export class SubtitleReading {
     const input = this.#own;
     const { video, audio, subtitles } = streamsOf(input);
     // An MP4 knows the place of each line; elsewhere other packets have to show how far the reading is
-    const indexed = input.context.iformat?.name?.startsWith("mov") ?? false;
+    const indexed = input.format.startsWith("mov");
     const lead = indexed ? subtitles[0]! : (video[0] ?? audio[0] ?? subtitles[0]!);
     input.keepOnly(indexed ? subtitles : [lead, ...subtitles]);
     const startMs = Math.max(0, fromMs - SHOWS_SINCE_MS);

@@ -4,6 +4,7 @@ import { elementLoaded } from "../element_loaded.ts";
 import { isRefusal, MediaError, Superseded } from "../media_error.ts";
 import type { AudioChoice, Medium, Quality, QualityLimit, SubtitleChoice } from "../medium.ts";
 import type { OnBroken, Presentation, StreamControls } from "../presentation.ts";
+import { secondsAhead } from "../seconds_ahead.ts";
 import { readClearKeys } from "./clear_keys.ts";
 import { relayRequests, type StreamRequests } from "./relayed_requests.ts";
 import { errorOfStream } from "./stream_error.ts";
@@ -11,20 +12,20 @@ import { TextCues } from "./text_cues.ts";
 
 export type StreamOptions = {
   video: HTMLVideoElement;
-  /** The playlist's own address, or one on the host for what the host converts. */
+  /** The playlist's own. */
   address: string;
   mimeType: string;
-  /** Null: the host makes the stream itself, and nothing needs to be relayed. */
-  requests: StreamRequests | null;
+  requests: StreamRequests;
   drm: Medium["drm"];
   bufferSeconds: number;
   onBroken: OnBroken;
   onRefused(status: number): void;
 };
 
-/** Long enough for a segment that has to be converted first. */
 const SEGMENT_TIMEOUT_MS = 60_000;
 const PLAYLIST_TIMEOUT_MS = 20_000;
+const NEARLY_EMPTY_SECONDS = 1;
+const RETRY_SECONDS = 1;
 /** What stays when another rendition takes over, so that the picture doesn't stop. */
 const KEPT_SECONDS = 4;
 
@@ -66,8 +67,7 @@ export class StreamPresentation implements Presentation, StreamControls {
       if (this.#isClosed) throw new Superseded();
       const networking = player.getNetworkingEngine()!;
       const { LICENSE } = net.NetworkingEngine.RequestType;
-      if (requests) relayRequests(networking, LICENSE, requests);
-      else networking.registerRequestFilter((_type, request) => void (request.allowCrossSiteCredentials = true));
+      relayRequests(networking, LICENSE, requests);
       player.configure(this.#configuration());
       player.addEventListener("downloadfailed", (event) => {
         const { httpResponseCode } = event as unknown as { httpResponseCode: number };
@@ -80,8 +80,12 @@ export class StreamPresentation implements Presentation, StreamControls {
       player.addEventListener("error", (event) => {
         const { detail } = event as unknown as { detail: unknown };
         const error = errorOfStream(detail, util.Error);
-        if (!isOpen) fail(detail);
-        else if (!this.#isClosed && error instanceof MediaError) onBroken(error);
+        if (!isOpen) return fail(detail);
+        if (this.#isClosed || !(error instanceof MediaError)) return;
+        // As long as there is something to see, the origin may come back
+        const isOrigins = (detail as Partial<shaka.util.Error>).category === util.Error.Category.NETWORK;
+        if (!isOrigins || secondsAhead(video) < NEARLY_EMPTY_SECONDS) onBroken(error);
+        else player.retryStreaming(RETRY_SECONDS);
       });
       await player.load(address, startMs > 0 ? startMs / 1000 : null, mimeType);
       // The player is ready before the element knows the size of the picture
@@ -185,22 +189,15 @@ export class StreamPresentation implements Presentation, StreamControls {
   }
 
   #configuration() {
-    const { drm, bufferSeconds, requests } = this.#options;
-    // The host's own streams tell all their times exactly. Guesses would shift the sound and load too much at seeks
-    const isExact = requests === null;
+    const { drm, bufferSeconds } = this.#options;
     const retries = { maxAttempts: 3, baseDelay: 500, connectionTimeout: 0, stallTimeout: 0 };
     const licences = drm?.licenceUrl ? { "com.widevine.alpha": drm.licenceUrl, "org.w3.clearkey": drm.licenceUrl } : {};
     return {
       textDisplayFactory: (_player: shaka.Player) => this.#cues,
-      manifest: {
-        retryParameters: { ...retries, timeout: PLAYLIST_TIMEOUT_MS },
-        hls: { ignoreManifestTimestampsInSegmentsMode: isExact },
-      },
+      manifest: { retryParameters: { ...retries, timeout: PLAYLIST_TIMEOUT_MS } },
       streaming: {
         bufferingGoal: bufferSeconds,
         retryParameters: { ...retries, timeout: SEGMENT_TIMEOUT_MS },
-        // The host makes one segment after the other: a request for a later one takes back the one before
-        ...(isExact ? { inaccurateManifestTolerance: 0, segmentPrefetchLimit: 0 } : {}),
       },
       drm: drm?.clearKey ? { clearKeys: readClearKeys(drm.clearKey) } : { servers: licences },
     };

@@ -1,12 +1,12 @@
 import { isSubtitleFileName, largestSubtitle } from "./subtitle_file_names.ts";
 
 const mostFiles = 512;
-/** In bytes. */
-const mostContent = 64 * 1024 * 1024;
+/** In bytes. All of it is read before the film begins, whichever is chosen. */
+const mostContent = 10 * 1024 * 1024;
 
 /**
- * Which of the files near a video to read as its subtitles: those of its name first, and not all where hundreds of films
- * lie together.
+ * Which of the files near a video to read as its subtitles: those of its name first, then the short ones, and not all
+ * where hundreds of films or long texts lie together.
  */
 export function subtitlesBeside<File extends { readonly name: string; readonly size: number }>(
   video: string,
@@ -16,7 +16,6 @@ export function subtitlesBeside<File extends { readonly name: string; readonly s
   const isOwn = ({ name }: File) => name.toLowerCase().startsWith(stem);
   const usable = files.filter(({ name, size }) => isSubtitleFileName(name) && size > 0 && size <= largestSubtitle);
   let left = mostContent;
-  return [...usable.filter(isOwn), ...usable.filter((file) => !isOwn(file))]
-    .slice(0, mostFiles)
-    .filter(({ size }) => (left -= size) >= 0);
+  const others = usable.filter((file) => !isOwn(file)).sort((a, b) => a.size - b.size);
+  return [...usable.filter(isOwn), ...others].slice(0, mostFiles).filter(({ size }) => (left -= size) >= 0);
 }

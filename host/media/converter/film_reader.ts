@@ -1,0 +1,186 @@
+import type { Packet, Stream } from "node-av/lib";
+import { MediaFault } from "../media_fault.ts";
+import { streamsOf } from "./describe_tracks.ts";
+import { type Clock, MediaInput } from "./media_input.ts";
+import type { MediaAddress } from "./messages.ts";
+import { PacketOrder } from "./packet_order.ts";
+import type { SubtitleObserver, SubtitleReading } from "./subtitles/subtitle_reading.ts";
+
+/** Containers round times to milliseconds, and indexes name the time of a key frame, not of its first shown picture. */
+const ROUNDING_MS = 8;
+/** Decoders of sound need a little of what comes before. */
+const SOUND_BEFORE_MS = 100;
+/** These have no index and end up anywhere near a place. */
+const SEEKS_ROUGHLY = /^(mpeg|hls|dash)/;
+const FIRST_STEP_BACK_MS = 2500;
+/** Sound may be stored this much later than its pictures. */
+const LATEST_SOUND_MS = 3000;
+/** All sound of a segment may come after all its pictures. */
+const IN_SEGMENTS = /^(hls|dash)/;
+const LONGEST_SEGMENT_MS = 15_000;
+/** Lengths told by containers are not exact. */
+const MOST_MISSING_MS = 8000;
+/** These tell their length at their beginning, where it stays when the rest is cut off. */
+const TELLS_LENGTH = /^(matroska|mov|avi|asf)/;
+
+/** Chooses what is read. The first stream leads: reading begins at its key frames. */
+type Choice = (input: MediaInput) => Stream[];
+
+/** Reads a medium from any place on. */
+export class FilmReader {
+  readonly #address: MediaAddress;
+  readonly #subtitles: SubtitleReading;
+  #input: MediaInput;
+  #choose: Choice = () => [];
+  #streams: Stream[] = [];
+  #clocks = new Map<number, Clock>();
+  #observer: SubtitleObserver | null = null;
+  #isAtStart = true;
+  /** So much before the wanted place the search begins, since not every container has an index: what was needed last. */
+  #earlierMs = 0;
+  #order = new PacketOrder([], 0);
+  #hasEnded = false;
+  /** The latest packet of the first stream. */
+  #reachedMs = 0;
+  /** It has to be opened anew. */
+  #isBroken = false;
+
+  constructor(address: MediaAddress, input: MediaInput, subtitles: SubtitleReading) {
+    this.#address = address;
+    this.#input = input;
+    this.#subtitles = subtitles;
+    if (SEEKS_ROUGHLY.test(input.format)) this.#earlierMs = FIRST_STEP_BACK_MS;
+  }
+
+  get input(): MediaInput {
+    return this.#input;
+  }
+
+  /** Reads to the place: the next packets will be those from the last key frame on. */
+  async to(placeMs: number, choose: Choice): Promise<void> {
+    this.#choose = choose;
+    if (this.#isBroken) await this.#reopen();
+    this.#begin(placeMs);
+    try {
+      while (!(await this.#gather(placeMs, await this.#seekBefore(placeMs)))) {
+        this.#earlierMs = Math.max(FIRST_STEP_BACK_MS, this.#earlierMs * 4);
+      }
+    } catch (error) {
+      this.#isBroken = true;
+      throw error;
+    }
+  }
+
+  #begin(placeMs: number): void {
+    this.#streams = this.#choose(this.#input);
+    this.#clocks = new Map(this.#streams.map((stream) => [stream.index, this.#input.clockOf(stream)]));
+    this.#input.keepOnly([...this.#streams, ...streamsOf(this.#input).subtitles]);
+    this.#reachedMs = 0;
+    this.#hasEnded = false;
+    this.#order.clear();
+    const delayMs = IN_SEGMENTS.test(this.#input.format) ? LONGEST_SEGMENT_MS : LATEST_SOUND_MS;
+    this.#order = new PacketOrder(
+      this.#streams.map(({ index }) => index),
+      delayMs,
+    );
+    this.#observer = this.#subtitles.observe(this.#input, placeMs);
+  }
+
+  /** True when the reading now begins at the very start. */
+  async #seekBefore(placeMs: number): Promise<boolean> {
+    const startMs = placeMs === 0 ? 0 : Math.max(0, placeMs + ROUNDING_MS - this.#earlierMs);
+    if (startMs === 0 && this.#isAtStart) {
+      this.#isAtStart = false;
+      return true;
+    }
+    try {
+      await this.#input.seek(this.#streams[0]!, startMs);
+      return startMs === 0;
+    } catch {
+      // Some media can only be read from their beginning on
+      await this.#reopen();
+      this.#begin(placeMs);
+      this.#isAtStart = false;
+      return true;
+    }
+  }
+
+  /** The next packet, which is the caller's then; null at the end. */
+  async next(): Promise<Packet | null> {
+    for (;;) {
+      const next = this.#order.take(this.#hasEnded);
+      if (next !== null || this.#hasEnded) return next;
+      try {
+        const packet = await this.#read();
+        if (packet !== null) this.#pass(packet);
+        else if (this.#isCutShort()) throw new MediaFault("damaged", "ends too early");
+        else this.#hasEnded = true;
+      } catch (error) {
+        this.#isBroken = true;
+        throw error;
+      }
+    }
+  }
+
+  /** False when the reading has begun after the key frame that is needed. */
+  async #gather(placeMs: number, isWholeWay: boolean): Promise<boolean> {
+    const lead = this.#streams[0]!.index;
+    let hasKey = false;
+    for (;;) {
+      const packet = await this.#read();
+      if (packet === null) return hasKey || isWholeWay;
+      const timeMs = this.#timeOf(packet, "pts");
+      if (timeMs === null) continue;
+      const isLead = packet.streamIndex === lead;
+      if (isLead && packet.isKeyframe) {
+        const isInTime = timeMs <= placeMs + ROUNDING_MS;
+        if (!isInTime && !hasKey && !isWholeWay) {
+          this.#order.clear();
+          return false;
+        }
+        if (isInTime) this.#order.clear(lead);
+        hasKey = true;
+      }
+      if (isLead ? hasKey : timeMs >= placeMs - SOUND_BEFORE_MS) this.#pass(packet);
+      if (isLead && hasKey && timeMs >= placeMs) return true;
+    }
+  }
+
+  async #reopen(): Promise<void> {
+    const { startMs } = this.#input;
+    await this.#input.close();
+    // What has no end goes on counting from where it was first opened
+    this.#input = await MediaInput.open(this.#address, startMs);
+    this.#isBroken = false;
+    this.#isAtStart = true;
+  }
+
+  #pass(packet: Packet): void {
+    const timeMs = this.#timeOf(packet, "dts");
+    if (timeMs === null) return;
+    if (packet.streamIndex === this.#streams[0]!.index) {
+      this.#reachedMs = timeMs;
+      this.#observer?.passed(timeMs);
+    }
+    this.#order.add(packet.clone()!, timeMs);
+  }
+
+  /** The next packet of the chosen streams. Those of subtitles are kept on the way. */
+  async #read(): Promise<Packet | null> {
+    for (;;) {
+      const packet = await this.#input.read();
+      if (packet === null || this.#clocks.has(packet.streamIndex)) return packet;
+      this.#observer?.packet(packet);
+    }
+  }
+
+  #timeOf({ streamIndex, pts, dts }: Packet, first: "pts" | "dts"): number | null {
+    const clock = this.#clocks.get(streamIndex)!;
+    return first === "pts" ? (clock(pts) ?? clock(dts)) : (clock(dts) ?? clock(pts));
+  }
+
+  #isCutShort(): boolean {
+    const { format, durationMs } = this.#input;
+    return TELLS_LENGTH.test(format) && durationMs - this.#reachedMs > MOST_MISSING_MS;
+  }
+}

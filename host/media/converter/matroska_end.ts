@@ -1,0 +1,46 @@
+const CLUSTER = Buffer.from("1f43b675", "hex");
+const TIME = 0xe7;
+const SIMPLE_BLOCK = 0xa3;
+const BLOCK_GROUP = 0xa0;
+const BLOCK = 0xa1;
+
+/** The time of the last packet in the last bytes of a Matroska file, in its own units, which are nearly always ms. */
+export function lastTimeIn(bytes: Buffer): number {
+  let latest = 0;
+  for (let at = bytes.indexOf(CLUSTER); at >= 0; at = bytes.indexOf(CLUSTER, at + 1)) {
+    latest = Math.max(latest, lastTimeOfCluster(bytes, at + CLUSTER.length));
+  }
+  return latest;
+}
+
+function lastTimeOfCluster(bytes: Buffer, sizeAt: number): number {
+  let start: number | null = null;
+  let latest = 0;
+  for (let at = sizeAt + lengthOfNumber(bytes, sizeAt); at + 16 < bytes.length; ) {
+    const id = bytes[at]!;
+    // All that stands in a cluster has a name of one byte
+    if (id < 0x80) break;
+    const size = numberAt(bytes, at + 1);
+    const content = at + 1 + lengthOfNumber(bytes, at + 1);
+    if (id === TIME && size > 0 && size <= 6) start = bytes.readUIntBE(content, size);
+    if (id === SIMPLE_BLOCK || id === BLOCK) {
+      if (start === null) break;
+      latest = Math.max(latest, start + bytes.readInt16BE(content + lengthOfNumber(bytes, content)));
+    }
+    // The block is the first thing in its group
+    at = id === BLOCK_GROUP ? content : content + size;
+  }
+  return latest;
+}
+
+/** The first set bit tells how many bytes a number has. */
+function lengthOfNumber(bytes: Buffer, at: number): number {
+  return Math.clz32(bytes[at] ?? 0) - 23;
+}
+
+function numberAt(bytes: Buffer, at: number): number {
+  const length = lengthOfNumber(bytes, at);
+  let value = bytes[at]! & (0xff >> length);
+  for (let next = 1; next < length; next++) value = value * 256 + (bytes[at + next] ?? 0);
+  return value;
+}
