@@ -1,6 +1,6 @@
 import type { ComponentChildren } from "preact";
 import type { TarvixControlsConfiguration } from "../player/configuration/controls_configuration.ts";
-import type { TarvixTorrentFile } from "../player/torrent/torrent_status.ts";
+import type { TarvixTorrentFile } from "../shared/torrent_status.ts";
 
 export interface TorrentFileQuestion {
   readonly torrentName: string;

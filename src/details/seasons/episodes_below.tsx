@@ -5,6 +5,9 @@ import { ExpandIcon, PillButton, pick } from "../../ui_kit/index.ts";
 import type { TitleDetailsProps } from "../title/title_details_binding.ts";
 import "./episodes_below.css";
 
+/** For so long after a tap, what comes late above the episodes doesn't push them out of sight again. */
+const followMs = 2000;
+
 /** How much of the episodes has to be seen to speak for itself, in logical pixels. */
 const tellingHeight = 100;
 
@@ -22,7 +25,27 @@ export function EpisodesBelow({ details, children }: TitleDetailsProps & { reado
     sight.observe(episodes.current!);
     return () => sight.disconnect();
   }, [areBelow]);
-  const lead = () => details.scroll.animateInnerTo(details.scroll.innerOffsetOf(episodes.current!), 400);
+  const stopFollowing = useRef(() => {});
+  useEffect(() => () => stopFollowing.current(), []);
+  const lead = () => {
+    stopFollowing.current();
+    const { scroll } = details;
+    const target = episodes.current!;
+    const growth = new ResizeObserver(() => {
+      const offset = scroll.innerOffsetOf(target);
+      if (offset > scroll.innerOffset) scroll.animateInnerTo(offset, 400);
+    });
+    const ending = new AbortController();
+    stopFollowing.current = () => {
+      growth.disconnect();
+      ending.abort();
+    };
+    growth.observe(target.parentElement!);
+    setTimeout(stopFollowing.current, followMs);
+    for (const ownMove of ["wheel", "pointerdown", "keydown"]) {
+      window.addEventListener(ownMove, stopFollowing.current, { signal: ending.signal });
+    }
+  };
   return (
     <>
       {/* Arrow keys get there by themselves. */}

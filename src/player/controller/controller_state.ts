@@ -3,6 +3,12 @@ import type { LifecycleState } from "../../platform/lifecycle.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { TarvixSubtitle } from "../../shared/subtitles/parse_subtitles.ts";
 import type { SyncPoint } from "../../shared/subtitles/subtitle_sync.ts";
+import type {
+  TarvixTorrentDownloadStatus,
+  TarvixTorrentMetadata,
+  TarvixTorrentPeerStats,
+  TarvixTorrentProgress,
+} from "../../shared/torrent_status.ts";
 import type { TarvixControlsConfiguration } from "../configuration/controls_configuration.ts";
 import type { TarvixConfiguration, TarvixEvent, VideoFit } from "../configuration/player_configuration.ts";
 import type { TarvixControllerEvent, TarvixEventType } from "../configuration/player_enums.ts";
@@ -11,12 +17,6 @@ import type { ManifestAudioTrack, ManifestVideoTrack } from "../manifest/tracks.
 import type { TarvixEngine } from "../settings/engine_preference.ts";
 import type { TarvixDataSource } from "../sources/data_source.ts";
 import type { TarvixSubtitlesSource } from "../subtitles/subtitle_source.ts";
-import type {
-  TarvixTorrentDownloadStatus,
-  TarvixTorrentMetadata,
-  TarvixTorrentPeerStats,
-  TarvixTorrentProgress,
-} from "../torrent/torrent_status.ts";
 import type { PlaybackPlace } from "../torrent/torrent_streams.ts";
 import type { VideoController } from "../video/video_controller.ts";
 import type { VideoValue } from "../video/video_value.ts";

@@ -1,4 +1,5 @@
 import { errorText, log } from "../../shared/log.ts";
+import { isSubtitleReady } from "../../shared/torrent_status.ts";
 import { isAdaptiveSource, setupAdaptiveSource } from "../manifest/adaptive_source.ts";
 import { applyQualityPreference } from "../manifest/quality.ts";
 import { loadAudioSelection } from "../memory/audio_selection.ts";
@@ -13,7 +14,6 @@ import {
   resumePosition,
   type TarvixDataSource,
 } from "../sources/data_source.ts";
-import { isSubtitleReady } from "../torrent/torrent_status.ts";
 import { torrentQueue, torrentStreams } from "../torrent/torrent_streams.ts";
 import { addSubtitleSource, selectInitialSubtitle } from "../tracks/subtitle_choice.ts";
 import { restoreSubtitleSelection } from "../tracks/subtitle_restore.ts";

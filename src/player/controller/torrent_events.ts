@@ -3,8 +3,8 @@ import type {
   TarvixTorrentMetadata,
   TarvixTorrentPeerStats,
   TarvixTorrentProgress,
-} from "../torrent/torrent_status.ts";
-import { progressFraction, torrentProgressToMap } from "../torrent/torrent_status.ts";
+} from "../../shared/torrent_status.ts";
+import { progressFraction, torrentProgressToMap } from "../../shared/torrent_status.ts";
 import type { ControllerState } from "./controller_state.ts";
 
 export function onTorrentProgress(state: ControllerState, progress: TarvixTorrentProgress): void {

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { put } from "../../services/registry.ts";
+import type { TarvixTorrentDownloadStatus, TarvixTorrentMetadata } from "../../shared/torrent_status.ts";
 import { currentSnackBar } from "../../ui_kit/overlays/messages.ts";
 import { defaultGlobalConfiguration } from "../settings/global_configuration.ts";
 import { globalSettings } from "../settings/global_settings.ts";
 import { defaultTorrentOptions } from "../sources/torrent_options.ts";
-import type { TarvixTorrentDownloadStatus, TarvixTorrentMetadata } from "../torrent/torrent_status.ts";
 import type { TorrentSessionListener, TorrentStreams } from "../torrent/torrent_streams.ts";
 import { createTestPlayer, film } from "./testing/test_player.ts";
 

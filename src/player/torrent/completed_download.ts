@@ -1,13 +1,13 @@
 import { channelNames, platform } from "../../platform/index.ts";
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
 import { errorText, log } from "../../shared/log.ts";
+import type { TarvixTorrentMetadata } from "../../shared/torrent_status.ts";
 import { isSafStoragePath, publicDownloadDirectory } from "../settings/download_directory.ts";
 import type { TarvixDataSource } from "../sources/data_source.ts";
 import { fileExtension } from "../sources/source_kinds.ts";
 import { discoverSubtitlesBesideFile } from "../subtitles/discover_subtitles.ts";
 import { subtitleSourcesFromPickedFiles } from "../subtitles/picked_subtitles.ts";
 import type { TarvixSubtitlesSource } from "../subtitles/subtitle_source.ts";
-import type { TarvixTorrentMetadata } from "./torrent_status.ts";
 import { torrentQueue, torrentStreams } from "./torrent_streams.ts";
 
 /** A finished file that plays in place of its torrent. */

@@ -1,12 +1,12 @@
 import { findOrNull } from "../../services/registry.ts";
-import type { TarvixTorrentConfiguration } from "../sources/torrent_options.ts";
 import type {
   TarvixTorrentDownloadStatus,
   TarvixTorrentMetadata,
   TarvixTorrentPeerStats,
   TarvixTorrentProgress,
   TarvixTorrentSubtitle,
-} from "./torrent_status.ts";
+} from "../../shared/torrent_status.ts";
+import type { TarvixTorrentConfiguration } from "../sources/torrent_options.ts";
 
 /** Milliseconds; null when unknown. */
 export interface PlaybackPlace {

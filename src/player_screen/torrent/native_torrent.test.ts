@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { TarvixTorrentMetadata } from "../../player/torrent/torrent_status.ts";
 import type { PlaybackPlace, TorrentStreamListener, TorrentStreams } from "../../player/torrent/torrent_streams.ts";
 import { put } from "../../services/registry.ts";
 import { ItemBox } from "../../shared/messages/index.ts";
+import type { TarvixTorrentMetadata } from "../../shared/torrent_status.ts";
 import type { TorrentFileQuestion } from "../page_views.ts";
 import { createScriptedTitle } from "../testing/scripted_title.ts";
 import { torrentStatusLine } from "./torrent_status_line.ts";

@@ -2,15 +2,15 @@ import { UnusableSource } from "../../content_engine/sources/media_probe.ts";
 import type { TarvixDataSource } from "../../player/sources/data_source.ts";
 import { openTorrentStream } from "../../player/torrent/open_torrent_stream.ts";
 import { magnetFailureText } from "../../player/torrent/torrent_failure.ts";
-import {
-  isSubtitleReady,
-  type TarvixTorrentPeerStats,
-  type TarvixTorrentSubtitle,
-} from "../../player/torrent/torrent_status.ts";
 import { torrentStreams } from "../../player/torrent/torrent_streams.ts";
 import { fileAddress } from "../../player/video/engine_source.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { NativeSubtitleEntry } from "../../shared/native_player.ts";
+import {
+  isSubtitleReady,
+  type TarvixTorrentPeerStats,
+  type TarvixTorrentSubtitle,
+} from "../../shared/torrent_status.ts";
 import { pick } from "../../ui_kit/index.ts";
 import { addNativeSubtitle, sendTorrentStats, showNativeMessage } from "../native/native_player_client.ts";
 import type { WatchedMedium } from "../playback/watched_medium.ts";

@@ -1,7 +1,7 @@
 import { computed, type ReadonlySignal, signal } from "@preact/signals";
 import type { InfoMedia } from "../../content_engine/options/info_media.ts";
-import { type TarvixTorrentFile, type TarvixTorrentMetadata, videoFiles } from "../../player/torrent/torrent_status.ts";
 import { errorText, log } from "../../shared/log.ts";
+import { type TarvixTorrentFile, type TarvixTorrentMetadata, videoFiles } from "../../shared/torrent_status.ts";
 import type { TorrentFileQuestion } from "../page_views.ts";
 
 export interface TorrentFileSwitchHost {

@@ -1,4 +1,4 @@
-import type { TarvixTorrentProgress } from "../../player/torrent/torrent_status.ts";
+import type { TarvixTorrentProgress } from "../../shared/torrent_status.ts";
 import { pick } from "../../ui_kit/index.ts";
 
 /** What the torrent engine is doing, before there is a picture. */

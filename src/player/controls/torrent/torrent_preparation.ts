@@ -1,6 +1,6 @@
 import type { ReadonlySignal } from "@preact/signals";
+import type { TarvixTorrentProgress } from "../../../shared/torrent_status.ts";
 import type { TarvixDataSource } from "../../sources/data_source.ts";
-import type { TarvixTorrentProgress } from "../../torrent/torrent_status.ts";
 import type { VideoController } from "../../video/video_controller.ts";
 
 export interface TorrentPlayerState {

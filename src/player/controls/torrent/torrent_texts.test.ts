@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Platform, setPlatform } from "../../../platform/index.ts";
-import type { TarvixTorrentProgress } from "../../torrent/torrent_status.ts";
+import type { TarvixTorrentProgress } from "../../../shared/torrent_status.ts";
 import {
   formatBufferSize,
   formatTorrentSize,

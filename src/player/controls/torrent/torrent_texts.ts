@@ -1,9 +1,9 @@
-import { pick } from "../../../ui_kit/index.ts";
 import {
   bufferedBytes,
   type TarvixTorrentPeerStats,
   type TarvixTorrentProgress,
-} from "../../torrent/torrent_status.ts";
+} from "../../../shared/torrent_status.ts";
+import { pick } from "../../../ui_kit/index.ts";
 
 const units = ["B", "KiB", "MiB", "GiB"];
 const separator = "  •  ";

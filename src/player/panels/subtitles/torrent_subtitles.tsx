@@ -1,7 +1,7 @@
 import { useSignal } from "@preact/signals";
 import { useEffect } from "preact/hooks";
+import { isSubtitleReady, type TarvixTorrentSubtitle } from "../../../shared/torrent_status.ts";
 import { ErrorIcon, ProgressRing, pick } from "../../../ui_kit/index.ts";
-import { isSubtitleReady, type TarvixTorrentSubtitle } from "../../torrent/torrent_status.ts";
 import { torrentStreams } from "../../torrent/torrent_streams.ts";
 
 /** The subtitle files of a torrent that are still on their way; those that are there have become choices. */

@@ -1,1 +1,0 @@
-export * from "../../shared/torrent_status.ts";
