@@ -242,9 +242,10 @@ test("its channel: another medium without reopening, the mini window, the applic
   await start("open", "/media/gone.mp4", { adopt: true });
   await hear("initialized");
   expect(await frame.boundingBox()).toEqual({ x: 0, y: 0, width: 1280, height: 800 });
-  await page.keyboard.press("ArrowDown");
-  await page.keyboard.press("ArrowDown");
   const focused = player.locator(":focus");
+  await page.keyboard.press("ArrowDown");
+  await focused.and(player.locator(".seek-bar")).waitFor();
+  await page.keyboard.press("ArrowDown");
   await expect.poll(() => focused.textContent()).toBe("Subtítulos");
   await call("showApp");
   expect([await frame.isVisible(), (await playback(player)).isPaused]).toEqual([false, true]);

@@ -1,3 +1,4 @@
+import { setTimeout } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { afterEach, beforeAll, expect, inject, test } from "vitest";
 import { type App, startApp } from "./harness.ts";
@@ -73,12 +74,14 @@ test("a film that another engine takes over goes on in its place, with its sound
 });
 
 test("an address that runs out in mid-play is told; with a new one the film goes on", async () => {
-  const answer = await fetch(`${sample}/media/expiring/address?clip=viaje&seconds=3`);
+  const seconds = 8;
+  const answer = await fetch(`${sample}/media/expiring/address?clip=viaje&seconds=${seconds}`);
+  const expiry = setTimeout(seconds * 1000);
   const { url } = (await answer.json()) as { url: string };
   expect(await watch(sample + url)).toMatchObject(moving);
+  await expiry;
   const outcome = await page.evaluate(async (address) => {
     const { controller } = watching;
-    await watching.perceive(1.5);
     await controller.seekTo(600_000);
     await watching.heard("sourceAuthFailure");
     const renewal = await controller.renewDataSource(address, new Map());

@@ -1,5 +1,6 @@
 import { once } from "node:events";
 import type { ServerResponse } from "node:http";
+import { MediaFault } from "../media_fault.ts";
 import type { Playback } from "./playback.ts";
 
 /**
@@ -21,9 +22,15 @@ export async function serveFilmStream(
     "cache-control": "no-store",
     ...(isSilent ? { "x-silent": "1" } : {}),
   });
-  for (let next: Uint8Array | null = part; next !== null; next = await playback.more(stream)) {
+  for (let next: Uint8Array | null = part; next !== null; next = await playback.more(stream).catch(endIfGivenUp)) {
     if (gone.signal.aborted) return;
     if (!response.write(next)) await once(response, "drain", gone).catch(() => {});
   }
   response.end();
+}
+
+/** Nobody reads on in a stream that the page gave up, for another place or another film. */
+function endIfGivenUp(error: unknown): null {
+  if (error instanceof MediaFault && error.code === "released") return null;
+  throw error;
 }

@@ -54,8 +54,12 @@ export class Playback {
   /** A stream ends with its process: another one would know nothing of it. */
   async more(stream: number): Promise<Uint8Array | null> {
     const process = this.#process;
+    if (this.#ready === null) throw new MediaFault("released");
     if (!process?.alive) throw new ConverterDied();
-    return process.call("more", { stream }, LIMITS_MS.more).catch((error) => this.#fail(error));
+    return process.call("more", { stream }, LIMITS_MS.more).catch((error) => {
+      if (this.#ready === null) throw new MediaFault("released");
+      this.#fail(error);
+    });
   }
 
   get pid(): number | undefined {
