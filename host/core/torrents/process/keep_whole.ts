@@ -78,7 +78,8 @@ export async function keepWhole(shared: SharedTorrent, { wanted, minFreeSpace, s
         const { path, heldBytes: downloadedBytes } = copy;
         report({ file, state: "downloading", downloadedBytes, totalBytes: file.length, path });
       }
-      await checkSpace();
+      // A folder that went away is noticed above, in the next round.
+      await checkSpace().catch(() => {});
       await pause(reportMs, null, { signal: either }).catch(() => {});
     }
   };
