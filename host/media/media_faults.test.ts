@@ -29,6 +29,12 @@ afterAll(() => rm(folder, { recursive: true }));
 test.each<{ name: string; answer: Answer; code: string }>([
   { name: "an origin that hangs up", answer: (request) => void request.socket.destroy(), code: "unreachable" },
   { name: "an origin that never answers", answer: () => {}, code: "timeout" },
+  {
+    name: "an origin that wants to speak otherwise",
+    answer: (request) =>
+      void request.socket.end("HTTP/1.1 101 Switching Protocols\r\nConnection: Upgrade\r\nUpgrade: other\r\n\r\n"),
+    code: "unreachable",
+  },
   { name: "a refusal", answer: (_, response) => void response.writeHead(403).end("no"), code: "http_403" },
   {
     name: "a web page",

@@ -126,6 +126,11 @@ function send(address: URL, request: OriginRequest, sameOrigin: boolean): Promis
     const closed = outgoing.reusedSocket && (error.code === "ECONNRESET" || error.code === "EPIPE");
     reject(closed ? new KeptConnectionClosed("unreachable", error.code) : faultOf(error));
   });
+  // Some answers are neither a response nor an error, such as a change of protocol.
+  outgoing.once("close", () => {
+    clearTimeout(limit);
+    reject(new MediaFault("unreachable"));
+  });
   if (request.body === undefined) outgoing.end();
   else request.body.pipe(outgoing);
   return promise;
