@@ -9,6 +9,8 @@ export default defineConfig({
     root: ".",
     include: ["{src,host,sample,bench}/**/*.test.{ts,tsx}"],
     testTimeout: 20_000,
+    // Films are made before some of them, which takes long beside busy neighbours.
+    hookTimeout: 120_000,
     server: { deps: { inline: ["@material/material-color-utilities"] } },
   },
 } as Parameters<typeof defineConfig>[0]);

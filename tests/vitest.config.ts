@@ -6,7 +6,7 @@ export default defineConfig({
     include: ["**/*.test.ts"],
     globalSetup: "./surroundings.ts",
     testTimeout: 120_000,
-    hookTimeout: 60_000,
+    hookTimeout: 120_000,
     // A busy machine is no fault of the application.
     expect: { poll: { timeout: 30_000 } },
     // Each file has a browser and a host of its own.
