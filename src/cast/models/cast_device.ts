@@ -1,0 +1,51 @@
+export const castProtocols = ["googleCast", "airPlay", "dlna"] as const;
+export type CastProtocol = (typeof castProtocols)[number];
+
+export interface CastDeviceCapabilities {
+  readonly mimeTypes: ReadonlySet<string>;
+  /** As a DLNA renderer lists what it takes. */
+  readonly protocolInfo: ReadonlySet<string>;
+  readonly canSeek: boolean;
+  readonly canSetVolume: boolean;
+}
+
+/** A receiver. */
+export interface CastDevice {
+  /** Within its protocol. */
+  readonly id: string;
+  readonly name: string;
+  readonly address: string | null;
+  readonly port: number | null;
+  readonly protocol: CastProtocol;
+  readonly model: string | null;
+  readonly description: string | null;
+  readonly capabilities: CastDeviceCapabilities;
+  readonly extra: Readonly<Record<string, unknown>>;
+}
+
+/** Of receivers whose protocol declares nothing. */
+export const undeclaredCapabilities: CastDeviceCapabilities = {
+  mimeTypes: new Set(),
+  protocolInfo: new Set(),
+  canSeek: true,
+  canSetVolume: true,
+};
+
+/** The same for the same receiver, whatever its name. */
+export function deviceKey({ protocol, id }: CastDevice): string {
+  return `${protocol}:${id}`;
+}
+
+export function requiresAirPlay2Transport(device: CastDevice | null): boolean {
+  return device?.extra.requiredTransport === "mediaCodecAirPlay2";
+}
+
+/** What declares nothing takes everything. */
+export function supportsMimeType({ mimeTypes, protocolInfo }: CastDeviceCapabilities, mimeType: string): boolean {
+  if (mimeTypes.size === 0 && protocolInfo.size === 0) return true;
+  const wanted = mimeType.toLowerCase();
+  return (
+    [...mimeTypes].some((type) => type.toLowerCase() === wanted) ||
+    [...protocolInfo].some((entry) => entry.toLowerCase().includes(wanted))
+  );
+}

@@ -1,0 +1,36 @@
+import type { CastDevice, CastProtocol } from "./cast_device.ts";
+import type { CastMediaRequest } from "./cast_media_request.ts";
+import type { CastSessionState } from "./cast_session_state.ts";
+
+/** What happens again and again: each listener hears what comes after it began to listen. */
+export interface EventStream<T> {
+  /** Answers how to stop listening. */
+  listen(onEvent: (event: T) => void, onError?: (error: unknown) => void): () => void;
+}
+
+/** Names the command that a state answers. */
+export interface CastCommandIds {
+  readonly generationId: number;
+  readonly requestId: number;
+}
+
+/** How to reach the receivers of one protocol. Fails with a `CastFailure`. Times in milliseconds. */
+export interface CastProtocolController {
+  readonly protocol: CastProtocol;
+  /** Each time all receivers. */
+  readonly deviceUpdates: EventStream<readonly CastDevice[]>;
+  readonly sessionStates: EventStream<CastSessionState>;
+  /** Once, before anything else; fails where the protocol can't work. */
+  initialize(): Promise<void>;
+  startDiscovery(): Promise<void>;
+  stopDiscovery(): Promise<void>;
+  connect(device: CastDevice, generationId: number): Promise<void>;
+  load(request: CastMediaRequest, ids: CastCommandIds): Promise<void>;
+  play(ids: CastCommandIds): Promise<void>;
+  pause(ids: CastCommandIds): Promise<void>;
+  seek(position: number, ids: CastCommandIds): Promise<void>;
+  /** 0 to 1. */
+  setVolume(volume: number, ids: CastCommandIds): Promise<void>;
+  stop(generationId: number): Promise<void>;
+  disconnect(generationId: number): Promise<void>;
+}

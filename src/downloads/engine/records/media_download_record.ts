@@ -1,0 +1,46 @@
+import type { MediaAnalysis } from "../analysis/media_analysis.ts";
+import type { MediaTrackSelection } from "../analysis/media_selection.ts";
+
+export const mediaDownloadStates = [
+  "queued",
+  "analyzing",
+  "downloading",
+  "muxing",
+  "paused",
+  "completed",
+  "failed",
+  "cancelled",
+] as const;
+export type MediaDownloadTaskState = (typeof mediaDownloadStates)[number];
+
+/** One download of a stream or a file from the web. Sizes in bytes. */
+export interface MediaDownloadRecord {
+  readonly id: string;
+  readonly analysis: MediaAnalysis;
+  readonly selection: MediaTrackSelection;
+  /** A path, or the address of a granted folder. */
+  readonly downloadDirectory: string;
+  /** Of the finished files, in `downloadDirectory`. */
+  readonly folderName: string;
+  /** Milliseconds since the epoch. */
+  readonly createdAt: number;
+  /** Carried along; certificates are always verified. */
+  readonly skipSsl: boolean;
+  readonly state: MediaDownloadTaskState;
+  /** The line that the user reads. */
+  readonly status: string;
+  readonly downloadedBytes: number;
+  /** 0: unknown. */
+  readonly totalBytes: number;
+  /** A second. */
+  readonly speedBytes: number;
+  readonly completedResources: number;
+  /** 0: unknown. */
+  readonly totalResources: number;
+  /** 0 to 1, while video and sound are joined. */
+  readonly processingProgress: number | null;
+  readonly outputUri: string | null;
+  readonly outputFileName: string | null;
+  readonly subtitleUris: readonly string[];
+  readonly error: string | null;
+}
