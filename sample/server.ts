@@ -12,7 +12,8 @@ import { siteReply } from "./sites/routes.ts";
 import { factsReply, reviewSiteReply, titleDatabaseReply } from "./title_sites/routes.ts";
 import { tmdbReply } from "./tmdb/routes.ts";
 import { translationReply } from "./translation/routes.ts";
-import { type UpdateOffer, updateEntry, updatePackage } from "./updates/update_entry.ts";
+import { type UpdateOffer, updateEntry } from "./updates/update_entry.ts";
+import { updatePackage } from "./updates/update_package.ts";
 
 /** Films and posters come out the same each time, so every data folder shares them. */
 const madeFiles = join(import.meta.dirname, "..", ".cache", "sample");
@@ -131,7 +132,7 @@ export async function startSampleWorld(options: SampleOptions): Promise<SampleWo
 
   function updateReply(pathname: string, query: URLSearchParams): Reply {
     if (pathname === "/updates/lumora.apk") {
-      return { status: 200, type: "application/vnd.android.package-archive", body: updatePackage };
+      return { status: 200, type: "application/vnd.android.package-archive", body: updatePackage() };
     }
     if (pathname !== "/updates/entry.json") return notFound;
     const asked = query.get("offer");

@@ -1,6 +1,17 @@
 import { createHash } from "node:crypto";
-import { access, constants, mkdir, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
-import { basename, dirname, join } from "node:path";
+import {
+  access,
+  constants,
+  mkdir,
+  readdir,
+  readFile,
+  realpath,
+  rename,
+  rm,
+  symlink,
+  writeFile,
+} from "node:fs/promises";
+import { basename, dirname, join, relative } from "node:path";
 import { unzip } from "fflate";
 import type { AppUpdateCalls } from "../../../src/shared/channels/app_update.ts";
 import type { Handlers } from "../../../src/shared/channels/index.ts";
@@ -88,6 +99,18 @@ async function unpack(archive: Uint8Array, target: string): Promise<void> {
     await mkdir(dirname(path), { recursive: true });
     await writeFile(path, content, { flush: true });
   }
+  await linkPackages(unfinished, dirname(target));
   await rm(target, { recursive: true, force: true });
   await rename(unfinished, target);
+}
+
+/** A version that needs the same packages as this one doesn't fetch them again. */
+async function linkPackages(version: string, versions: string): Promise<void> {
+  const lockOf = (folder: string) => readFile(join(folder, "package-lock.json"), "utf8").catch(() => null);
+  const packages = await realpath(join(applicationFolder, "node_modules")).catch(() => null);
+  // Other versions go with their packages.
+  if (!packages || !relative(await realpath(versions), packages).startsWith("..")) return;
+  const lock = await lockOf(version);
+  if (lock === null || lock !== (await lockOf(applicationFolder))) return;
+  await symlink(packages, join(version, "node_modules"), "junction");
 }

@@ -19,6 +19,7 @@ import {
   writeStartupState,
 } from "../diagnostics/startup_log.ts";
 import { NotificationService } from "../notifications/notification_service.ts";
+import { FrameTimingSampler } from "../renderer/frame_timing_sampler.ts";
 import { resolveTvMode } from "../tv_mode/tv_mode.ts";
 import { configureImageCache } from "./image_cache_budget.ts";
 import { initializeGlobals } from "./services.ts";
@@ -76,6 +77,7 @@ async function bootstrap(views: StartupViews): Promise<void> {
 
   await views.showRoot();
   await reportAppReady();
+  new FrameTimingSampler();
   void put("notificationService", new NotificationService()).initialize();
 }
 

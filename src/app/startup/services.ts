@@ -23,7 +23,7 @@ import { NativeTorrentEngine } from "../../torrents/engine/native_torrent_engine
 import { createAppHttpClient, setPosterCardWidth, ThemeService } from "../../ui_kit/index.ts";
 import { loadBrightness, loadEpisodeOrder, loadVideoOptions } from "../options/video_options.ts";
 import { loadAppearance } from "../root/appearance_loader.ts";
-import { decideAppUpdate } from "../update/update_decision.ts";
+import { updateCheck } from "../update/update_check.tsx";
 import { openStartRoute } from "./start_route.ts";
 
 /** Makes the long-lived services, each of which finds those before it, and loads the saved options. */
@@ -45,7 +45,7 @@ export async function initializeGlobals(isTv: boolean): Promise<void> {
   put("adsManager", new AdsManager());
   put("mediaOptionsController", new MediaOptionsController());
   put("catalogueSearchService", new CatalogueSearchService());
-  put("contentEngineStartup", new ContentEngineStartup({ openStartRoute, decideAppUpdate }));
+  put("contentEngineStartup", new ContentEngineStartup({ openStartRoute, ...updateCheck() }));
   const torrentEngine = new NativeTorrentEngine({
     isSafStoragePath,
     prepareSafDownloadTarget,

@@ -1,6 +1,6 @@
 import { platform } from "../../platform/index.ts";
 import { find } from "../../services/registry.ts";
-import type { AppUpdateDecision } from "../../shared/app_update.ts";
+import { type AppUpdateDecision, noAppUpdate } from "../../shared/app_update.ts";
 import type { CatalogueSite } from "../../shared/items/index.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { requestEngineDataWithin } from "../requests/engine_request.ts";
@@ -33,13 +33,15 @@ interface StartedEngine {
 export interface StartupSurroundings {
   /** The route that ends the start. */
   openStartRoute(route: string): void;
-  decideAppUpdate(): Promise<AppUpdateDecision>;
+  decideAppUpdate(configuration: EngineBundleConfig): Promise<AppUpdateDecision>;
+  /** Shows the update in place of every page; `onPostpone` goes on without it and is null for one that is forced. */
+  showAppUpdate(decision: AppUpdateDecision, onPostpone: (() => void) | null): void;
 }
 
 /** Brings the content engine up, and leads from the splash page to the first screen. */
 export class ContentEngineStartup {
   readonly #application: StartupSurroundings;
-  #updateDecision: AppUpdateDecision = { kind: "none", versionCode: 0 };
+  #updateDecision: AppUpdateDecision = noAppUpdate;
   #stopFollowing: (() => void) | null = null;
   #wake: (() => void) | null = null;
   #wakeAsked = false;
@@ -61,12 +63,27 @@ export class ContentEngineStartup {
     await this.#publish(engine);
     this.#followLanguage();
     updateLoadingStatus({ progress: 85 });
-    this.#updateDecision = await this.#application.decideAppUpdate();
+    if (await this.runUpdateCheckStep(engine.configuration)) return;
     await find("adsManager")
       .configureAds(engine.configuration.adIdManager)
       .catch((error) => log(`Ads were not configured: ${errorText(error)}`));
     updateLoadingStatus({ progress: 100 });
-    this.#application.openStartRoute(engine.configuration.startRoute);
+    const goOn = () => this.#application.openStartRoute(engine.configuration.startRoute);
+    if (this.#updateDecision.kind === "optional") this.#application.showAppUpdate(this.#updateDecision, goOn);
+    else goOn();
+  }
+
+  /** Answers whether the start ends here, at an update that can't be put off. */
+  async runUpdateCheckStep(configuration: EngineBundleConfig): Promise<boolean> {
+    try {
+      this.#updateDecision = await this.#application.decideAppUpdate(configuration);
+    } catch (error) {
+      log(`AppUpdate: check failed (${errorText(error)})`);
+      this.#updateDecision = noAppUpdate;
+    }
+    if (this.#updateDecision.kind !== "forced") return false;
+    this.#application.showAppUpdate(this.#updateDecision, null);
+    return true;
   }
 
   /** Ends a wait for the next try at once. */

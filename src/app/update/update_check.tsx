@@ -1,0 +1,21 @@
+import type { StartupSurroundings } from "../../content_engine/startup/content_engine_startup.ts";
+import { find } from "../../services/registry.ts";
+import { jsonMapOrEmpty } from "../../shared/json/loose_json.ts";
+import { AppUpdater } from "./app_updater.ts";
+import { decideAppUpdate } from "./decide_app_update.ts";
+
+/** The start's own step that looks for a newer version. */
+export function updateCheck(): Pick<StartupSurroundings, "decideAppUpdate" | "showAppUpdate"> {
+  const updater = new AppUpdater();
+  return {
+    decideAppUpdate({ config, remoteConfig }) {
+      const storeEntry = jsonMapOrEmpty(jsonMapOrEmpty(config?.updates).play);
+      return decideAppUpdate(updater, storeEntry, remoteConfig.urlPlayStore);
+    },
+    async showAppUpdate(decision, onPostpone) {
+      const { AppUpdatePage } = await import("./app_update_page.tsx");
+      const page = () => <AppUpdatePage decision={decision} updater={updater} onPostpone={onPostpone} />;
+      void find("navigator").offAll(page);
+    },
+  };
+}
