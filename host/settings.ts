@@ -1,7 +1,8 @@
 import { readFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
-import { isJsonObject } from "../src/shared/json/ordered_json.ts";
+import { jsonObjectOrNone } from "../src/shared/json/loose_json.ts";
+import { isJsonObject, type JsonObject } from "../src/shared/json/ordered_json.ts";
 
 const addresses = [
   "tmdbApiUrl",
@@ -26,7 +27,7 @@ const texts = [
   "downloadFolder",
   "pushKey",
 ] as const;
-const others = ["extraTorrentSiteIds", "deviceKind", "pushPort", "updatesAllowed", "torrentPeers"] as const;
+const others = ["extraTorrentSiteIds", "deviceKind", "pushPort", "updatesAllowed", "torrentPeers", "ads"] as const;
 
 type AddressName = (typeof addresses)[number];
 type TextName = (typeof texts)[number];
@@ -42,6 +43,8 @@ export type Settings = Readonly<Record<AddressName | TextName, string>> & {
   readonly torrentPeers: "anywhere" | "thisMachine";
   /** Whether the application may install updates of itself. */
   readonly updatesAllowed: boolean;
+  /** Applications and ad units of the owner's own ad service; null for none. */
+  readonly ads: JsonObject | null;
 };
 
 export type SettingName = keyof Settings;
@@ -75,6 +78,7 @@ const standIns: Readonly<Record<string, readonly SettingName[]>> = {
   // It knows little more than the sample's own subtitles.
   translationUrl: ["translationUrl", "engineUrl"],
   torrentPeers: ["torrentPeers", "engineUrl"],
+  ads: ["ads", "engineUrl"],
   updateUrl: ["updateUrl"],
   updatePublicKey: ["updateUrl"],
   videoSiteUrl: ["videoSiteUrl"],
@@ -101,6 +105,7 @@ export function readSettings(...sources: readonly Source[]): Settings {
     torrentPeers: find("torrentPeers", readPeers, "anywhere"),
     pushPort: find("pushPort", readPort, 0),
     updatesAllowed: find("updatesAllowed", readFlag, true),
+    ads: find("ads", jsonObjectOrNone, null),
   };
   for (const name of addresses) settings[name] = find(name, readAddress, "");
   for (const name of texts) settings[name] = find(name, readText, "");

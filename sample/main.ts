@@ -17,7 +17,12 @@ if (!Number.isInteger(port) || (offer !== "none" && offer !== "optional" && offe
 }
 
 const dataDir = values.data ?? join(tmpdir(), "lumora-sample");
-const world = await startSampleWorld({ port, dataDir, updateOffer: offer });
+const world = await startSampleWorld({
+  port,
+  dataDir,
+  updateOffer: offer,
+  withAds: process.env.LUMORA_SAMPLE_ADS === "on",
+});
 console.log(JSON.stringify({ url: world.url, settings: world.settings }));
 
 let ending = false;

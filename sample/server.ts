@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import { join } from "node:path";
+import { adService, adsConfiguration } from "./ads.ts";
 import { pictureReply } from "./art/routes.ts";
 import { engineScript } from "./engine/script.ts";
 import { anyVersion, engineDocument } from "./engine_document.ts";
@@ -37,6 +38,8 @@ export type SampleSettings = {
   translationUrl: string;
   /** All torrents have their peers here. */
   torrentPeers: "thisMachine";
+  /** Null unless asked for. */
+  ads: unknown;
 };
 
 export type SampleWorld = { url: string; settings: SampleSettings; close: () => Promise<void> };
@@ -47,12 +50,14 @@ export type SampleOptions = {
   dataDir: string;
   /** The update that the signed entry offers; none unless asked for. */
   updateOffer?: UpdateOffer;
+  /** Whether titles and players show ads; they don't unless asked to. */
+  withAds?: boolean;
   /** Whether films are made before somebody wants them; true unless told otherwise. */
   makeMediaAhead?: boolean;
 };
 
 export async function startSampleWorld(options: SampleOptions): Promise<SampleWorld> {
-  const { port, dataDir, updateOffer = "none", makeMediaAhead = true } = options;
+  const { port, dataDir, updateOffer = "none", withAds = false, makeMediaAhead = true } = options;
   const [engineKey, updateKey] = await Promise.all([
     loadOrMakeKey(join(dataDir, "keys", "engine.pem")),
     loadOrMakeKey(join(dataDir, "keys", "update.pem")),
@@ -67,7 +72,7 @@ export async function startSampleWorld(options: SampleOptions): Promise<SampleWo
     });
   });
   const url = `http://localhost:${await listen(server, port, join(dataDir, "port"))}`;
-  const script = engineScript(url);
+  const script = engineScript(url, withAds ? adsConfiguration : null);
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     let asked: Asked;
@@ -157,6 +162,7 @@ export async function startSampleWorld(options: SampleOptions): Promise<SampleWo
       videoPictureUrl: url,
       translationUrl: `${url}/translation`,
       torrentPeers: "thisMachine",
+      ads: withAds ? adService(url) : null,
     },
     async close() {
       const closed = new Promise<void>((resolve) => server.close(() => resolve()));

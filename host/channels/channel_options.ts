@@ -12,6 +12,8 @@ export interface ChannelSettings {
   /** Where new versions are announced, and the key that checks it. Without them none is installed. */
   readonly updateUrl?: string;
   readonly updatePublicKey?: string;
+  /** The owner's own ads; none without it. */
+  readonly ads?: unknown;
 }
 
 export interface ChannelOptions {

@@ -3,6 +3,7 @@ import { channelNames } from "../../src/shared/channel_names.ts";
 import type { Handlers, HostContracts, HostPeer } from "../../src/shared/channels/index.ts";
 import type { PlayerHostCalls } from "../../src/shared/channels/player.ts";
 import { StateFile } from "../storage/state_file.ts";
+import { createAdHandlers } from "./ads/ad_service.ts";
 import { createResolvePath } from "./allowed_paths.ts";
 import type { ChannelOptions } from "./channel_options.ts";
 import { readDeviceFacts } from "./device_facts.ts";
@@ -80,6 +81,7 @@ export function createChannels(options: ChannelOptions): HostChannels {
       // This host sends nothing to receivers that could go on without a page.
       backgroundTaskForCast: () => false,
     },
+    [channelNames.ads]: createAdHandlers(settings.ads),
     [channelNames.appUpdate]: createAppUpdateHandlers(options, resolvePath),
     [channelNames.rendererSelect]: createRendererHandlers(options),
   };

@@ -2,6 +2,8 @@ import { actAside } from "./application.js";
 import { rememberLanguage, worldUrl } from "./world.js";
 
 const sites = "__SITES__";
+/** Null unless this world was started with ads. */
+const adIdManager = "__ADS__";
 
 export function getEngineBundle({ constants }) {
   rememberLanguage(constants?.language);
@@ -10,6 +12,7 @@ export function getEngineBundle({ constants }) {
     eeuurr: "",
     sites,
     startRoute: constants?.isTv ? "/mainlayouttv" : "/mainlayout",
+    adIdManager,
     config: {
       updates: { play: { minVersionCode: 1, latestVersionCode: 1 } },
       about: {

@@ -19,7 +19,7 @@ const parts = [
  * The engine script as one classic script. Its sources are modules, so that each can be read and checked by itself;
  * here they lose their imports and exports and share one scope.
  */
-export function engineScript(worldUrl: string): string {
+export function engineScript(worldUrl: string, adIdManager: unknown = null): string {
   const siteMap = Object.fromEntries(
     sites.map((site) => [
       site.id,
@@ -44,6 +44,7 @@ export function engineScript(worldUrl: string): string {
     .replace(/^import [^;]*;\n/gm, "")
     .replace(/^export /gm, "")
     .replace('"__WORLD_URL__"', () => JSON.stringify(worldUrl))
-    .replace('"__SITES__"', () => JSON.stringify(siteMap));
+    .replace('"__SITES__"', () => JSON.stringify(siteMap))
+    .replace('"__ADS__"', () => JSON.stringify(adIdManager));
   return `(() => {\n"use strict";\n${body}})();\n`;
 }

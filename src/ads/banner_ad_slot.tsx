@@ -1,10 +1,17 @@
+import { findOrNull } from "../services/registry.ts";
+import { lazyView } from "../ui_kit/index.ts";
+
+const FallbackBannerAd = lazyView(async () => (await import("./views/fallback_banner_ad.tsx")).FallbackBannerAd);
+
 interface BannerAdSlotProps {
   /** The name of the place, such as "details". */
   readonly placement: string;
-  readonly margin?: number;
 }
 
-/** A place for a banner. No ad network is built in yet, so it takes no room. */
-export function BannerAdSlot(_: BannerAdSlotProps) {
-  return null;
+/** A place for a banner, which takes no room unless the configuration wants one here. */
+export function BannerAdSlot({ placement }: BannerAdSlotProps) {
+  const ads = findOrNull("adsManager");
+  if (!ads?.isBannerEnabled(placement)) return null;
+  const { mediator, priorityBanner, preferNativeBanners } = ads;
+  return <FallbackBannerAd mediator={mediator} networks={priorityBanner} preferNative={preferNativeBanners} />;
 }

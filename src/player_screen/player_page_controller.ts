@@ -240,7 +240,11 @@ export class PlayerPageController {
   }
 
   async #showAd(): Promise<void> {
-    await find("adsManager").showPlacementAndWait("betweenEpisodes");
+    let leaveFront = () => {};
+    await find("adsManager").showPlacementAndWait("betweenEpisodes", async () => {
+      void this.#fullScreen.appInFront.during(() => new Promise<void>((left) => (leaveFront = left)));
+    });
+    leaveFront();
   }
 
   async #leave(): Promise<void> {

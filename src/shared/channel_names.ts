@@ -1,5 +1,6 @@
 /** Names of the platform channels that page and host both answer or call. */
 export const channelNames = {
+  ads: "lumora/ads",
   application: "lumora/application",
   appUpdate: "lumora/app_update",
   /** The browser that the host drives. */

@@ -1,4 +1,4 @@
-import { applyLaunchHold } from "../../ads/ads_manager.ts";
+import { applyLaunchHold } from "../../ads/placements/launch_hold.ts";
 import {
   appCoreSignalHandlers,
   askCore,

@@ -18,7 +18,7 @@ import {
 import { applyAppTorrentDefaults } from "../../player/settings/global_settings.ts";
 import { torrentDownloadSettings } from "../../player/settings/torrent_download_settings.ts";
 import { SubtitleTranslationCache } from "../../player/subtitles/translation/translation_cache.ts";
-import { put } from "../../services/registry.ts";
+import { findOrNull, put } from "../../services/registry.ts";
 import { NativeTorrentEngine } from "../../torrents/engine/native_torrent_engine.ts";
 import { createAppHttpClient, setPosterCardWidth, ThemeService } from "../../ui_kit/index.ts";
 import { loadBrightness, loadEpisodeOrder, loadVideoOptions } from "../options/video_options.ts";
@@ -42,7 +42,10 @@ export async function initializeGlobals(isTv: boolean): Promise<void> {
   setPosterCardWidth(isTv ? 150 : 130);
   put("httpClient", createAppHttpClient());
   put("engineActionService", new EngineActionService());
-  put("adsManager", new AdsManager());
+  put(
+    "adsManager",
+    new AdsManager({ isTv, isPlaying: () => findOrNull("miniPlayerSession")?.showing.peek() ?? false }),
+  );
   put("mediaOptionsController", new MediaOptionsController());
   put("catalogueSearchService", new CatalogueSearchService());
   put("contentEngineStartup", new ContentEngineStartup({ openStartRoute, ...updateCheck() }));

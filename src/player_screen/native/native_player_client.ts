@@ -93,10 +93,6 @@ export function sendMiniLayout(keepClear: readonly KeepClearRect[]): void {
   ignoreAnswer(channel().invoke("miniLayout", { keepClear, bottomInset: null }));
 }
 
-export function sendAdShowing(isShowing: boolean): void {
-  ignoreAnswer(channel().invoke("adShowing", isShowing));
-}
-
 export async function renewNativeSource(uri: string, headers: ReadonlyMap<string, string>): Promise<RenewApply> {
   return renewApplyOf(await channel().invoke("renew", { uri, headers: Object.fromEntries(headers) }));
 }

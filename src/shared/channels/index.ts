@@ -1,6 +1,7 @@
 import type { BrowserCalls, ViewEvent } from "../browser_service.ts";
 import type { channelNames } from "../channel_names.ts";
 import type { MediaCalls, OriginRefusal } from "../media_service/index.ts";
+import type { AdCalls } from "./ads.ts";
 import type { AppUpdateCalls, AppUpdatePageCalls } from "./app_update.ts";
 import type { ApplicationCalls } from "./application.ts";
 import type { TypedPeer } from "./contract.ts";
@@ -25,6 +26,7 @@ export type { Caller, Handlers } from "./contract.ts";
 
 /** What the host answers. */
 export interface HostContracts {
+  [channelNames.ads]: AdCalls;
   [channelNames.application]: ApplicationCalls;
   [channelNames.appUpdate]: AppUpdateCalls;
   [channelNames.browser]: BrowserCalls;

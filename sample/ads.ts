@@ -1,0 +1,32 @@
+/** What the engine's configuration says of ads, as far as it is needed to see them all. */
+export const adsConfiguration = {
+  networks: {
+    appLovinAdIds: { appId: "sample", interstitialId: "screen", bannerId: "banner", nativeId: "native" },
+    fbAdIds: { appId: "sample", interstitialId: "nothing", bannerId: "nothing" },
+  },
+  config: {
+    priorityInterstitial: ["facebook", "appLovin"],
+    priorityBanner: ["facebook", "appLovin"],
+    fbTestMode: true,
+    enableLogger: true,
+    everyScreenIntertitialAd: { details: 3, backPlayervideo: 1, betweenEpisodes: 2 },
+    bannerPlacements: { details: true },
+    tv: { everyScreenIntertitialAd: { backPlayervideo: 1 } },
+  },
+};
+
+/** The ads themselves. */
+export function adService(worldUrl: string) {
+  const radio = {
+    title: "Lumora Radio",
+    text: "Bandas sonoras y programas de cine para escuchar con los ojos cerrados.",
+    action: "Escuchar",
+    address: `${worldUrl}/pages/radio`,
+  };
+  const units = {
+    screen: { ...radio, waitMs: 400 },
+    banner: { ...radio, waitMs: 200 },
+    native: { ...radio, waitMs: 200 },
+  };
+  return { apps: ["sample"], units };
+}

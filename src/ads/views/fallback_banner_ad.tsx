@@ -1,0 +1,84 @@
+import { useEffect, useState } from "preact/hooks";
+import { platform } from "../../platform/index.ts";
+import type { AdCreative } from "../../shared/channels/ads.ts";
+import { errorText, log } from "../../shared/log.ts";
+import { PillButton } from "../../ui_kit/index.ts";
+import type { AdNetwork } from "../mediator/ad_events.ts";
+import type { AdsMediator } from "../mediator/ads_mediator.ts";
+import { hostAdSdk } from "../networks/host_ad_sdk.ts";
+import { AdBadge } from "./ad_badge.tsx";
+import { type BannerCandidate, buildBannerCandidates } from "./banner_candidates.ts";
+import "./fallback_banner_ad.css";
+
+const timeoutMs = 15_000;
+
+interface FallbackBannerAdProps {
+  readonly mediator: AdsMediator;
+  readonly networks: readonly AdNetwork[];
+  readonly preferNative: boolean;
+}
+
+/** The banner of the first network that has one; takes no room until then. */
+export function FallbackBannerAd({ mediator, networks, preferNative }: FallbackBannerAdProps) {
+  const [chosen, setChosen] = useState<{ candidate: BannerCandidate; creative: AdCreative } | null>(null);
+  useEffect(() => {
+    const gone = new AbortController();
+    setChosen(null);
+    const candidates = mediator.ids ? buildBannerCandidates(mediator.ids, preferNative, networks) : [];
+    void (async () => {
+      for (const candidate of candidates) {
+        const creative = await creativeOf(mediator, candidate, gone.signal);
+        if (gone.signal.aborted) return;
+        if (creative) return setChosen({ candidate, creative });
+      }
+    })();
+    return () => gone.abort();
+  }, [mediator, networks.join(), preferNative]);
+  if (!chosen) return null;
+  const { title, text, action, address } = chosen.creative;
+  return (
+    <aside class={`banner-ad ${chosen.candidate.isNative ? "banner-ad--native" : ""}`}>
+      <div class="banner-ad__texts">
+        <p class="banner-ad__title">
+          <AdBadge /> {title}
+        </p>
+        {chosen.candidate.isNative && <p class="banner-ad__text">{text}</p>}
+      </div>
+      {action && address && (
+        <PillButton small look="filled" label={action} onTap={() => void platform().sharing.openOutside(address)} />
+      )}
+    </aside>
+  );
+}
+
+/** Null when this network has none in time. */
+async function creativeOf(
+  mediator: AdsMediator,
+  candidate: BannerCandidate,
+  gone: AbortSignal,
+): Promise<AdCreative | null> {
+  const name = candidate.network + (candidate.isNative ? " (native)" : "");
+  log(`Trying the banner of ${name}.`);
+  const late = new Promise<never>((_, reject) => {
+    const timer = setTimeout(() => reject(new Error("timeout of 15 s")), timeoutMs);
+    gone.addEventListener("abort", () => clearTimeout(timer));
+  });
+  try {
+    const creative = await Promise.race([load(mediator, candidate), late]);
+    log(`Banner chosen: ${name}.`);
+    return creative;
+  } catch (error) {
+    log(`${name} failed: ${errorText(error)}. Trying the next one.`);
+    return null;
+  }
+}
+
+async function load(mediator: AdsMediator, { network, isNative, adUnitId }: BannerCandidate): Promise<AdCreative> {
+  await mediator.ensureNetworkInitialized(network);
+  if (isNative) return hostAdSdk.load(adUnitId);
+  const unit = mediator.createBannerUnit(network);
+  await unit?.load();
+  const creative = unit?.show();
+  if (!creative) throw new Error("adFailedToLoad");
+  return creative;
+}
