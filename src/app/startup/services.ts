@@ -9,22 +9,37 @@ import { PersistentBox } from "../../core_bridge/index.ts";
 import { MediaActionsService } from "../../details/actions/media_actions_service.ts";
 import { openTitle } from "../../details/actions/open_title.ts";
 import { platform } from "../../platform/index.ts";
+import { forgetMediaMemory } from "../../player/memory/media_identities.ts";
 import {
   isSafStoragePath,
   prepareSafDownloadTarget,
   publicDownloadDirectory,
   resolveDownloadDirectory,
 } from "../../player/settings/download_directory.ts";
-import { applyAppTorrentDefaults } from "../../player/settings/global_settings.ts";
+import { applyAppTorrentDefaults, loadGlobalConfiguration } from "../../player/settings/global_settings.ts";
+import { onTorrentDownloadAction } from "../../player/settings/notification_actions.ts";
 import { torrentDownloadSettings } from "../../player/settings/torrent_download_settings.ts";
+import { isTorrentUri } from "../../player/sources/source_kinds.ts";
+import { freeDiskSpace } from "../../player/storage/player_storage.ts";
 import { SubtitleTranslationCache } from "../../player/subtitles/translation/translation_cache.ts";
 import { put } from "../../services/registry.ts";
 import { NativeTorrentEngine } from "../../torrents/engine/native_torrent_engine.ts";
+import { TorrentDownloadManager } from "../../torrents/engine/tasks/torrent_download_manager.ts";
 import { createAppHttpClient, setPosterCardWidth, ThemeService } from "../../ui_kit/index.ts";
 import { loadBrightness, loadEpisodeOrder, loadVideoOptions } from "../options/video_options.ts";
 import { loadAppearance } from "../root/appearance_loader.ts";
 import { decideAppUpdate } from "../update/update_decision.ts";
 import { openStartRoute } from "./start_route.ts";
+
+/** Among the destinations of the main layout. */
+const libraryTab = 2;
+
+const downloadDirectories = {
+  isSafStoragePath,
+  prepareSafDownloadTarget,
+  publicDownloadDirectory,
+  resolveDownloadDirectory,
+};
 
 /** Makes the long-lived services, each of which finds those before it, and loads the saved options. */
 export async function initializeGlobals(isTv: boolean): Promise<void> {
@@ -46,14 +61,21 @@ export async function initializeGlobals(isTv: boolean): Promise<void> {
   put("mediaOptionsController", new MediaOptionsController());
   put("catalogueSearchService", new CatalogueSearchService());
   put("contentEngineStartup", new ContentEngineStartup({ openStartRoute, decideAppUpdate }));
-  const torrentEngine = new NativeTorrentEngine({
-    isSafStoragePath,
-    prepareSafDownloadTarget,
-    publicDownloadDirectory,
-    resolveDownloadDirectory,
-  });
+  const torrentEngine = new NativeTorrentEngine(downloadDirectories);
   put("nativeTorrentEngine", torrentEngine);
   put("torrentStreams", torrentEngine);
+  const torrentDownloads = new TorrentDownloadManager(torrentEngine, {
+    ...downloadDirectories,
+    loadSettings: loadGlobalConfiguration,
+    isTorrentUri,
+    freeDiskSpace,
+    forgetMediaMemory,
+    onTorrentDownloadAction,
+    showTorrentDownloads: () => state.changeTab(libraryTab),
+  });
+  put("torrentDownloads", torrentDownloads);
+  put("torrentQueue", torrentDownloads);
+  put("torrentStorage", torrentDownloads);
   put("mediaActionsService", new MediaActionsService());
   put("nativeTranslationFetch", fetchTranslationThroughEngine);
   put("activeTranslationCache", new SubtitleTranslationCache(`${directories.support}/translated_subtitles`));

@@ -107,8 +107,22 @@ export type ChoosingCalls = {
   openDownloadDirectory: DiskCalls["openDownloadDirectory"];
 };
 
+/** What is being downloaded; `speed` and `lines` are as shown. */
+export type DownloadNotice = { active: number; completed: number; speed: string; lines: readonly string[] };
+
+/** Each kind of download has one standing notice, which each call replaces and which goes when none is active. */
+export type DownloadNoticeCalls = {
+  updateTorrentDownloadService: { args: DownloadNotice; result: null };
+  /** `progress`: 0 to 1000. */
+  updateWebDownloadService: {
+    args: DownloadNotice & { progress: number; indeterminate: boolean };
+    result: null;
+  };
+};
+
 export type PlayerPageCalls = PlaybackCalls &
-  ChoosingCalls & { setDisplayCutoutMode: { args: { fullscreen: boolean }; result: null } };
+  ChoosingCalls &
+  DownloadNoticeCalls & { setDisplayCutoutMode: { args: { fullscreen: boolean }; result: null } };
 
 /** The folder of one download in a granted one. */
 export type DownloadFolder = { directory: string; folderName: string };

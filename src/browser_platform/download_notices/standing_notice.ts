@@ -1,0 +1,55 @@
+import workerAddress from "./notice_worker.ts?worker&url";
+
+interface NoticeContent {
+  readonly body: string;
+  readonly actions: readonly { readonly action: string; readonly title: string }[];
+}
+
+/** One notification that is replaced as long as it stands. Once the user has put it away it stays away. */
+export class StandingNotice {
+  readonly name: string;
+  #isShown = false;
+  #turn: Promise<unknown> = Promise.resolve();
+
+  constructor(name: string) {
+    this.name = name;
+  }
+
+  show(title: string, content: NoticeContent): Promise<void> {
+    return this.#inTurn(async () => {
+      const worker = await startWorker();
+      if (this.#isShown && (await worker.getNotifications({ tag: this.name })).length === 0) return;
+      this.#isShown = true;
+      const options = { ...content, tag: this.name, silent: true, icon: "/icon.svg" };
+      await worker.showNotification(title, options);
+    });
+  }
+
+  /** Also one that a page before left behind. */
+  hide(): Promise<void> {
+    return this.#inTurn(async () => {
+      this.#isShown = false;
+      const worker = await navigator.serviceWorker.getRegistration(workerAddress);
+      for (const notification of (await worker?.getNotifications({ tag: this.name })) ?? []) notification.close();
+    });
+  }
+
+  #inTurn(work: () => Promise<void>): Promise<void> {
+    const turn = this.#turn.then(work);
+    this.#turn = turn.catch(() => {});
+    return turn;
+  }
+}
+
+/** Only one that is active may show anything. */
+async function startWorker(): Promise<ServiceWorkerRegistration> {
+  const registration = await navigator.serviceWorker.register(workerAddress);
+  const starting = registration.installing ?? registration.waiting;
+  if (registration.active || !starting) return registration;
+  await new Promise<void>((started) => {
+    starting.addEventListener("statechange", () => {
+      if (starting.state === "activated" || starting.state === "redundant") started();
+    });
+  });
+  return registration;
+}
