@@ -22,17 +22,14 @@ import { torrentDownloadSettings } from "../../player/settings/torrent_download_
 import { isTorrentUri } from "../../player/sources/source_kinds.ts";
 import { freeDiskSpace } from "../../player/storage/player_storage.ts";
 import { SubtitleTranslationCache } from "../../player/subtitles/translation/translation_cache.ts";
-import { put } from "../../services/registry.ts";
+import { find, put } from "../../services/registry.ts";
 import { NativeTorrentEngine } from "../../torrents/engine/native_torrent_engine.ts";
 import { TorrentDownloadManager } from "../../torrents/engine/tasks/torrent_download_manager.ts";
-import { createAppHttpClient, setPosterCardWidth, ThemeService } from "../../ui_kit/index.ts";
+import { createAppHttpClient, overlays, setPosterCardWidth, ThemeService } from "../../ui_kit/index.ts";
 import { loadBrightness, loadEpisodeOrder, loadVideoOptions } from "../options/video_options.ts";
 import { loadAppearance } from "../root/appearance_loader.ts";
 import { decideAppUpdate } from "../update/update_decision.ts";
 import { openStartRoute } from "./start_route.ts";
-
-/** Among the destinations of the main layout. */
-const libraryTab = 2;
 
 const downloadDirectories = {
   isSafStoragePath,
@@ -40,6 +37,12 @@ const downloadDirectories = {
   publicDownloadDirectory,
   resolveDownloadDirectory,
 };
+
+/** The way there may begin in a dialog, which would lie over the page. */
+function showTorrentDownloads(): void {
+  overlays.closeAll();
+  void find("navigator").toNamed("/torrents");
+}
 
 /** Makes the long-lived services, each of which finds those before it, and loads the saved options. */
 export async function initializeGlobals(isTv: boolean): Promise<void> {
@@ -71,7 +74,7 @@ export async function initializeGlobals(isTv: boolean): Promise<void> {
     freeDiskSpace,
     forgetMediaMemory,
     onTorrentDownloadAction,
-    showTorrentDownloads: () => state.changeTab(libraryTab),
+    showTorrentDownloads,
   });
   put("torrentDownloads", torrentDownloads);
   put("torrentQueue", torrentDownloads);
