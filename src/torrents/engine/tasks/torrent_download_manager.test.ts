@@ -1,5 +1,5 @@
 import { randomBytes } from "node:crypto";
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -21,7 +21,8 @@ const gibibyte = 1024 ** 3;
 const film = randomBytes(3_000_000);
 const subtitle = "1\n00:00:01,000 --> 00:00:02,000\nHello\n";
 
-let folder: string;
+/** The same for all tests, as the application looks for its folders once. */
+const folder = join(tmpdir(), `lumora-queue-${process.pid}`);
 let seeder: Seeder;
 let films: Seeded;
 let core: NativeCore;
@@ -34,7 +35,6 @@ let manager: TorrentDownloadManager;
 let notices: { active: number; completed: number; speed: string; lines: readonly string[] }[];
 
 beforeEach(async () => {
-  folder = await mkdtemp(join(tmpdir(), "lumora-queue-"));
   await mkdir(join(folder, "seed/Films"), { recursive: true });
   await writeFile(join(folder, "seed/Films/film.mp4"), film);
   await writeFile(join(folder, "seed/Films/film.en.srt"), subtitle);
@@ -111,9 +111,11 @@ async function reached(id: string, isMeant: (task: TorrentDownloadTask) => boole
     const task = manager.tasks.peek().find((each) => each.id === id);
     if (task && isMeant(task)) return task;
     if (task?.state === "failed") throw new Error(task.errorMessage ?? "");
-    await new Promise((resolve) => setTimeout(resolve, 10));
+    await later();
   }
 }
+
+const later = () => new Promise((resolve) => setTimeout(resolve, 10));
 
 const completed = ({ state }: TorrentDownloadTask) => state === "completed";
 
@@ -154,4 +156,94 @@ test("a torrent is downloaded whole, is known by any of its sources, and goes wi
   expect(await readdir(join(folder, "public_downloads"))).toEqual([]);
   expect(forgotten).toContain(`media:torrent:${identity}:${index}`);
   expect(forgotten).toContain(`media:device:${path}`);
+});
+
+test("a download goes on by itself after a restart, and fetches only what is missing", { timeout }, async () => {
+  await seeder.limitSpeed(1_000_000);
+  const { id } = await manager.addTorrentTask({ source: films.magnet });
+  await reached(id, ({ downloadedBytes }) => downloadedBytes > film.length * 0.4);
+  await stop();
+  const before = await seeder.limitSpeed(-1);
+  await start();
+  await manager.restoreTorrentTasks();
+  const { downloadPaths, files } = await reached(id, completed);
+  const path = downloadPaths.get(files.find(({ isVideo }) => isVideo)!.index)!;
+  expect((await readFile(path)).equals(film)).toBe(true);
+  expect((await seeder.limitSpeed(-1)) - before).toBeLessThan(film.length * 0.65);
+
+  settings = { ...settings, autoResumeOnLaunch: false };
+  seeder.close();
+  await rm(path);
+  await manager.validateCompletedTorrentFile(id, files.find(({ isVideo }) => isVideo)!.index);
+  await manager.resumeTorrentTask(id);
+  const { preferences } = device.platform;
+  while (!(await preferences.getString("tarvix.torrent_download_tasks.v1"))!.includes('"downloading"')) await later();
+  await stop();
+  await start();
+  await manager.restoreTorrentTasks();
+  expect(manager.tasks.peek()[0]).toMatchObject({ id, state: "paused", downloadSpeedBytes: 0 });
+});
+
+test("the notice tells what runs, and its button pauses everything until it is resumed", { timeout }, async () => {
+  await seeder.limitSpeed(1_000_000);
+  const { id } = await manager.addTorrentTask({ source: films.magnet, displayName: "Film" });
+  await reached(id, ({ downloadedBytes }) => downloadedBytes > 0);
+  while (!notices.some(({ speed }) => speed !== "0 B/s")) await later();
+  expect(notices.at(-1)).toMatchObject({
+    active: 1,
+    completed: 0,
+    lines: [expect.stringMatching(/^\d+\.\d% · Film$/)],
+  });
+  await pressButton("pauseAll");
+  expect(notices.at(-1)).toEqual({ active: 0, completed: 0, speed: "0 B/s", lines: [] });
+  expect(manager.tasks.peek()[0]).toMatchObject({ state: "paused", downloadSpeedBytes: 0, errorMessage: null });
+  await seeder.limitSpeed(-1);
+  await manager.resumeTorrentTask(id);
+  await reached(id, completed);
+  expect(notices.at(-1)).toMatchObject({ active: 0, completed: 1 });
+});
+
+test("a torrent is added only when it fits beside what others still need", { timeout }, async () => {
+  freeBytes = 10 * gibibyte;
+  settings = { ...settings, minFreeSpace: gibibyte };
+  const add = (letter: string, length: number) =>
+    manager.addTorrentTask({
+      source: `magnet:?xt=urn:btih:${letter.repeat(40)}`,
+      startNow: false,
+      metadata: {
+        name: letter,
+        totalSize: length,
+        files: [{ index: 0, name: "film.mp4", length, isVideo: true, isSubtitle: false }],
+      },
+    });
+  const other = await add("a", 4 * gibibyte);
+  await expect(add("b", 5 * gibibyte + 1)).rejects.toThrow(
+    "Not enough storage for this torrent: 5.0 GiB required, 5.0 GiB available after reservations.",
+  );
+  const last = await add("b", 5 * gibibyte);
+  expect(await add("b", 5 * gibibyte)).toBe(last);
+  await manager.cancelTorrentTask(other.id);
+  expect(await manager.torrentStorageStatus()).toEqual({
+    freeBytes,
+    reservedBytes: 5 * gibibyte,
+    minFreeSpaceBytes: gibibyte,
+  });
+  const again = await add("a", 4 * gibibyte);
+  expect(again.id).not.toBe(other.id);
+  freeBytes = null;
+  await add("c", 100 * gibibyte);
+  settings = { ...settings, enabled: false };
+  expect(await add("c", 1)).toMatchObject({ totalBytes: 100 * gibibyte });
+  await expect(add("d", 1)).rejects.toThrow("The torrent download queue is disabled.");
+  await expect(manager.addTorrentTask({ source: "film.mp4" })).rejects.toThrow(
+    "A magnet link or .torrent file is required.",
+  );
+
+  // The cancelled task of the same torrent shares its folder and what the player remembers.
+  const file = join(again.downloadDirectory, again.storageKey, "film.mp4");
+  await mkdir(join(file, ".."), { recursive: true });
+  await writeFile(file, "film");
+  await manager.removeTorrentTask(other.id, { deleteFiles: true });
+  expect(await readFile(file, "utf8")).toBe("film");
+  expect(forgotten).toEqual([`library:torrent:${other.id}:0`]);
 });
