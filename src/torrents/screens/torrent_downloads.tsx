@@ -30,7 +30,7 @@ export function TorrentDownloads({ children, showAddButton, offersCast }: Torren
   return (
     <div class="torrent-downloads" data-has-button={showAddButton || undefined}>
       <div ref={scroller} class="torrent-downloads__scroller">
-        <div class="torrent-downloads__content">
+        <div class="torrent-downloads__content" data-empty={ids === "" || undefined}>
           {children}
           {ids === "" ? (
             <EmptyState

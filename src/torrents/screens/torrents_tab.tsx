@@ -1,10 +1,11 @@
-import { useSignal } from "@preact/signals";
+import { useComputed, useSignal } from "@preact/signals";
 import { useEffect } from "preact/hooks";
 import { find } from "../../services/registry.ts";
 import { formatByteSize } from "../../shared/file_size_text.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { pick, StorageIcon } from "../../ui_kit/index.ts";
 import { availableBytes } from "../engine/tasks/storage_status.ts";
+import type { TorrentDownloadTask } from "../engine/tasks/torrent_download_task.ts";
 import type { TorrentStorageStatus } from "../engine/tasks/torrent_downloads.ts";
 import { canCastFiles } from "./playback/cast_torrent_file.ts";
 import { StorageFigures } from "./storage/storage_figures.tsx";
@@ -42,9 +43,7 @@ function TorrentSpace() {
     };
   }, [storage]);
 
-  const tasks = find("torrentDownloads").tasks.value;
-  const active = tasks.filter(({ state }) => /^(queued|resolvingMetadata|downloading)$/.test(state)).length;
-  const speed = tasks.reduce((sum, { downloadSpeedBytes }) => sum + downloadSpeedBytes, 0);
+  const activity = useComputed(() => activityText(find("torrentDownloads").tasks.value));
   const status = storage.value;
   const available = status && availableBytes(status);
   const isLow = available !== null && available < littleSpace;
@@ -53,7 +52,7 @@ function TorrentSpace() {
     <StorageFigures
       icon={StorageIcon}
       title={pick("Espacio para torrents", "Space for torrents")}
-      note={`${active} ${pick("activas", "active")} · ${formatByteSize(speed)}/s`}
+      note={activity}
       isLow={isLow}
       warning={
         isLow
@@ -70,4 +69,10 @@ function TorrentSpace() {
       ]}
     />
   );
+}
+
+function activityText(tasks: readonly TorrentDownloadTask[]): string {
+  const active = tasks.filter(({ state }) => /^(queued|resolvingMetadata|downloading)$/.test(state)).length;
+  const speed = tasks.reduce((sum, { downloadSpeedBytes }) => sum + downloadSpeedBytes, 0);
+  return `${active} ${pick("activas", "active")} · ${formatByteSize(speed)}/s`;
 }

@@ -108,6 +108,7 @@ function Actions({ task, close }: { readonly task: TorrentDownloadTask; readonly
       <PillButton
         look="plain"
         icon={isPausable ? PauseIcon : PlayIcon}
+        disabled={task.state === "completed"}
         name={isPausable ? pick("Pausar", "Pause") : pick("Reanudar", "Resume")}
         onTap={() => void (isPausable ? pauseTask(task) : resumeTask(task))}
       />

@@ -1,5 +1,5 @@
 import type { ComponentChildren } from "preact";
-import { useRef, useState } from "preact/hooks";
+import { useLayoutEffect, useRef, useState } from "preact/hooks";
 import { linesToDraw, px, useVisibleLines } from "../../../ui_kit/index.ts";
 import "./long_list.css";
 
@@ -10,13 +10,18 @@ interface LongListProps {
   /** Tells the rows apart when they come and go. */
   readonly keyOf: (index: number) => string | number;
   readonly label: string;
+  /** The row to begin with; null for the first. It has to mark its control for the focus. */
+  readonly startAt?: number | null;
 }
 
 /** Rows of one height, of which only those on screen are there. It is part of what scrolls around it. */
-export function LongList({ count, rowHeight, row, keyOf, label }: LongListProps) {
+export function LongList({ count, rowHeight, row, keyOf, label, startAt = null }: LongListProps) {
   const list = useRef<HTMLUListElement>(null);
   const visible = useVisibleLines(list, { axis: "vertical", count, step: rowHeight });
-  const [focused, setFocused] = useState<number | null>(null);
+  const [focused, setFocused] = useState(startAt);
+  useLayoutEffect(() => {
+    if (startAt !== null) list.current!.querySelector(`[data-place="${startAt}"]`)?.scrollIntoView({ block: "center" });
+  }, []);
   return (
     <ul
       ref={list}

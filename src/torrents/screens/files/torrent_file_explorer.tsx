@@ -18,10 +18,13 @@ export function TorrentFileExplorer({ task: given, offersCast }: ShownTask) {
   const task = useTask(given.id).value ?? given;
   const page = usePage();
   const [path, setPath] = useState<readonly string[]>([]);
+  const [left, setLeft] = useState<string | null>(null);
   const goUp = useRef<() => boolean>(() => false);
   goUp.current = () => {
-    if (path.length > 0) setPath(path.slice(0, -1));
-    return path.length > 0;
+    if (path.length === 0) return false;
+    setLeft(path.at(-1)!);
+    setPath(path.slice(0, -1));
+    return true;
   };
   useEffect(
     () =>
@@ -35,6 +38,11 @@ export function TorrentFileExplorer({ task: given, offersCast }: ShownTask) {
 
   const node = nodeAtPath(task, path);
   const children = node.sortedChildren;
+  const leftAt = children.findIndex(({ file, name }) => !file && name === left);
+  const open = (name: string) => {
+    setLeft(null);
+    setPath([...path, name]);
+  };
   return (
     <PageScaffold
       scrolls
@@ -53,8 +61,9 @@ export function TorrentFileExplorer({ task: given, offersCast }: ShownTask) {
         <div key={node.path} class="torrent-explorer">
           <LongList
             count={children.length}
-            rowHeight={80}
+            rowHeight={72}
             label={pick("Archivos", "Files")}
+            startAt={leftAt < 0 ? null : leftAt}
             keyOf={(place) => `${children[place]!.name}/${children[place]!.file?.index ?? ""}`}
             row={(place) => {
               const child = children[place]!;
@@ -63,7 +72,8 @@ export function TorrentFileExplorer({ task: given, offersCast }: ShownTask) {
                   task={task}
                   node={child}
                   offersCast={offersCast}
-                  onOpen={child.file ? null : () => setPath([...path, child.name])}
+                  isLeft={place === leftAt}
+                  onOpen={child.file ? null : () => open(child.name)}
                 />
               );
             }}
@@ -76,16 +86,24 @@ export function TorrentFileExplorer({ task: given, offersCast }: ShownTask) {
 
 interface FileRowProps extends ShownTask {
   readonly node: TorrentFileNode;
+  /** The viewer comes back from it. */
+  readonly isLeft: boolean;
   readonly onOpen: (() => void) | null;
 }
 
-function FileRow({ task, node, offersCast, onOpen }: FileRowProps) {
+function FileRow({ task, node, offersCast, isLeft, onOpen }: FileRowProps) {
   const { file } = node;
   const { selected, downloaded, isComplete } = nodeProgress(node, task);
   const open = onOpen ?? (file && isPlayable(task, file) ? () => void playTaskFile(task, file) : null);
   return (
     <div class="torrent-explorer__row">
-      <button type="button" class="file-row" aria-disabled={!open || undefined} onClick={() => open?.()}>
+      <button
+        type="button"
+        class="file-row"
+        data-autofocus={isLeft || undefined}
+        aria-disabled={!open || undefined}
+        onClick={() => open?.()}
+      >
         <FileEntry
           icon={file ? fileIcon(file) : FolderIcon}
           name={node.name}

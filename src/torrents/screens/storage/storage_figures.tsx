@@ -1,3 +1,4 @@
+import type { ComponentChildren } from "preact";
 import { type Icon, WarningIcon } from "../../../ui_kit/index.ts";
 import "./storage_figures.css";
 
@@ -5,7 +6,7 @@ interface StorageFiguresProps {
   readonly icon: Icon;
   readonly title: string;
   /** At the end of the title. */
-  readonly note?: string;
+  readonly note?: ComponentChildren;
   /** Labels and sizes; the last one is what counts. */
   readonly figures: readonly (readonly [label: string, size: string])[];
   readonly isLow: boolean;

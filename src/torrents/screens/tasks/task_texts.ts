@@ -9,7 +9,7 @@ import {
   pick,
   WaitingIcon,
 } from "../../../ui_kit/index.ts";
-import { selectedFiles, taskProgress } from "../../engine/tasks/task_values.ts";
+import { taskProgress } from "../../engine/tasks/task_values.ts";
 import type { TarvixTorrentDownloadTaskState, TorrentDownloadTask } from "../../engine/tasks/torrent_download_task.ts";
 
 interface StateLook {
@@ -39,8 +39,7 @@ export function statusLine({ state, downloadedBytes, totalBytes, downloadSpeedBy
 }
 
 /** The files and those who have them. */
-export function detailLine(task: TorrentDownloadTask): string {
-  const files = selectedFiles(task).length;
+export function detailLine(files: number, task: TorrentDownloadTask): string {
   const parts = [files === 1 ? pick("1 archivo", "1 file") : `${files} ${pick("archivos", "files")}`];
   if (task.connectedSeeders > 0) parts.push(`${task.connectedSeeders} seeders`);
   if (task.connectedLeechers > 0) parts.push(`${task.connectedLeechers} leechers`);

@@ -22,17 +22,8 @@ import { isActive } from "../../engine/tasks/task_values.ts";
 import type { TorrentDownloadTask } from "../../engine/tasks/torrent_download_task.ts";
 import { openTaskDetails } from "../details/open_task_details.ts";
 import { confirmRemoveTask } from "./confirm_remove_task.tsx";
-import { useTask } from "./follow_task.ts";
-import {
-  castableVideoFiles,
-  castFromTask,
-  copyMagnetLink,
-  openTaskFolder,
-  pauseTask,
-  playableVideoFiles,
-  playFromTask,
-  resumeTask,
-} from "./task_actions.ts";
+import { useSelectedFiles, useTask } from "./follow_task.ts";
+import { castFromTask, copyMagnetLink, openTaskFolder, pauseTask, playFromTask, resumeTask } from "./task_actions.ts";
 import { detailLine, shownProgress, stateIcon, statusLine } from "./task_texts.ts";
 import "./task_tile.css";
 
@@ -46,10 +37,14 @@ export function TaskTile({ id, offersCast }: TaskTileProps) {
   const task = useTask(id);
   const state = useComputed(() => task.value?.state).value;
   const isPausable = useComputed(() => task.value !== null && isActive(task.value)).value;
-  const canPlay = useComputed(() => task.value !== null && playableVideoFiles(task.value).length > 0).value;
-  const hasFilms = useComputed(() => task.value !== null && castableVideoFiles(task.value).length > 0).value;
+  const files = useSelectedFiles(task);
+  const canPlay = useComputed(() => files.value.some(({ isVideo }) => isVideo)).value;
+  const finished = useComputed(() => task.value?.completedFileIndexes);
+  const hasFilms = useComputed(() =>
+    files.value.some(({ isVideo, index }) => isVideo && finished.value?.has(index)),
+  ).value;
   const name = useComputed(() => task.value?.displayName);
-  const details = useComputed(() => task.value && detailLine(task.value));
+  const details = useComputed(() => task.value && detailLine(files.value.length, task.value));
   const status = useComputed(() => task.value && statusLine(task.value));
   const error = useComputed(() => task.value?.errorMessage).value;
   if (!state) return null;
@@ -103,8 +98,17 @@ export function TaskTile({ id, offersCast }: TaskTileProps) {
           <Action icon={PlayIcon} name={pick("Reanudar", "Resume")} onTap={on(resumeTask)} />
         )}
         {state === "failed" && <Action icon={RefreshIcon} name={pick("Reintentar", "Retry")} onTap={on(resumeTask)} />}
-        {canPlay && <Action icon={PlayCircleIcon} name={pick("Reproducir", "Play")} onTap={on(playFromTask)} />}
         {canCast && <Action icon={CastIcon} name={pick("Enviar a TV", "Cast to TV")} onTap={on(castFromTask)} />}
+        {canPlay && (
+          <PillButton
+            small
+            class="task-tile__play"
+            icon={PlayCircleIcon}
+            label={pick("Reproducir", "Play")}
+            name={pick("Reproducir", "Play")}
+            onTap={on(playFromTask)}
+          />
+        )}
       </div>
       {error && <p class="task-tile__error">{error}</p>}
     </article>
