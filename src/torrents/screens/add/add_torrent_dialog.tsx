@@ -1,3 +1,4 @@
+import { useLayoutEffect } from "preact/hooks";
 import { formatByteSize } from "../../../shared/file_size_text.ts";
 import {
   AddIcon,
@@ -13,6 +14,7 @@ import {
   StorageIcon,
   showDialog,
   TextField,
+  useFocusNode,
 } from "../../../ui_kit/index.ts";
 import { availableBytes } from "../../engine/tasks/storage_status.ts";
 import { torrentDirectoryLabel } from "../../engine/tasks/task_folders.ts";
@@ -34,7 +36,7 @@ export async function showAddTorrentDialog(initial: TorrentToAdd): Promise<NewTo
     maxWidth: 668,
     dismissible: false,
     content: () => (
-      <>
+      <div class="add-torrent__content" data-focus-group="nearest">
         <SourceField torrent={torrent} hasFocus={!initial.source.trim()} />
         {torrent.isResolving.value && (
           <div class="add-torrent__wait" role="status">
@@ -48,7 +50,7 @@ export async function showAddTorrentDialog(initial: TorrentToAdd): Promise<NewTo
           </p>
         )}
         {torrent.found.value && <Choices torrent={torrent} />}
-      </>
+      </div>
     ),
     actions: (dialog) => <Actions torrent={torrent} dialog={dialog} />,
   }).result;
@@ -107,6 +109,9 @@ function Choices({ torrent }: { readonly torrent: NewTorrent }) {
           action={pick("CAMBIAR", "CHANGE")}
           onTap={() => void telling(torrent.chooseDirectory())}
         />
+      </div>
+      <Capacity torrent={torrent} />
+      <div class="add-torrent__rows">
         <ChoiceRow
           title={pick("Archivos seleccionados", "Selected files")}
           value={`${selection.size} ${pick("de", "of")} ${files.length}`}
@@ -128,7 +133,6 @@ function Choices({ torrent }: { readonly torrent: NewTorrent }) {
           }}
         />
       </div>
-      <Capacity torrent={torrent} />
     </div>
   );
 }
@@ -182,6 +186,11 @@ interface ActionsProps {
 function Actions({ torrent, dialog }: ActionsProps) {
   const isResolving = torrent.isResolving.value;
   const isFound = torrent.found.value !== null;
+  const next = useFocusNode();
+  useLayoutEffect(() => {
+    // Most take a torrent as it is
+    if (isFound) next.requestFocus();
+  }, [isFound, next]);
   const download = async () => {
     const task = await torrent.confirm();
     if (task) dialog.close(task);
@@ -192,6 +201,7 @@ function Actions({ torrent, dialog }: ActionsProps) {
       <PillButton
         look="filled"
         viewKey="add-torrent"
+        focusNode={next}
         icon={isFound ? DownloadIcon : SearchIcon}
         label={isFound ? pick("Descargar", "Download") : pick("Continuar", "Continue")}
         busy={isResolving}

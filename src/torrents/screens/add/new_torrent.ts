@@ -23,7 +23,6 @@ export class NewTorrent {
   readonly #selection = signal<ReadonlySet<number>>(new Set());
   readonly #storage = signal<TorrentStorageStatus | null>(null);
   readonly #isResolving = signal(false);
-  readonly #isLoadingStorage = signal(false);
   readonly #error = signal<string | null>(null);
   #displayName: string;
   #lastStorageLoad = 0;
@@ -41,9 +40,8 @@ export class NewTorrent {
     const storage = this.#storage.value;
     return storage === null || canFit(storage, this.selectedBytes.value);
   });
-  readonly canDownload = computed(
-    () => this.#selection.value.size > 0 && !this.#isLoadingStorage.value && this.fits.value,
-  );
+  /** As far as is known; `confirm` looks again. */
+  readonly canDownload = computed(() => this.#selection.value.size > 0 && this.fits.value);
 
   constructor({ source, displayName }: TorrentToAdd) {
     this.#source.value = source;
@@ -160,15 +158,11 @@ export class NewTorrent {
   /** The last status stays when there is no new one. */
   async #refreshStorage(): Promise<void> {
     const load = ++this.#lastStorageLoad;
-    const isLatest = () => load === this.#lastStorageLoad;
-    this.#isLoadingStorage.value = true;
     try {
       const status = await find("torrentDownloads").torrentStorageStatus(this.#found.peek()?.directory);
-      if (isLatest()) this.#storage.value = status;
+      if (load === this.#lastStorageLoad) this.#storage.value = status;
     } catch {
       // The queue looks once more before it takes the torrent
-    } finally {
-      if (isLatest()) this.#isLoadingStorage.value = false;
     }
   }
 }

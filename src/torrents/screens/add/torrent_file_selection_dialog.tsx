@@ -52,7 +52,7 @@ function Content({ files, selection }: ContentProps) {
         <PillButton small look="plain" label={pick("Ninguno", "None")} onTap={() => set([])} />
         <span class="torrent-selection__count">{`${selection.value.size}/${files.length}`}</span>
       </div>
-      <div class="torrent-selection__files">
+      <div class="torrent-selection__files" data-focus-group="nearest">
         <LongList
           count={files.length}
           rowHeight={72}
