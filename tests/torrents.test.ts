@@ -72,3 +72,23 @@ test("with a remote control alone, films of a torrent are chosen, downloaded, pl
   await expect.poll(() => readdir(folder)).toEqual([]);
   await app.close();
 });
+
+test("the torrent of a title leads from its page to the list of torrents", async () => {
+  const app = await startApp();
+  const { page } = app;
+  await page.getByRole("button", { name: "Omitir" }).click();
+  await page.getByRole("button", { name: "Configuración" }).click();
+  await page.getByRole("switch", { name: "Habilitar descargas de video" }).click();
+  await page.getByRole("button", { name: "Continuar" }).click();
+  await page.getByRole("button", { name: "Inicio" }).click();
+  await page.locator(".poster-card[data-key]", { hasText: "Corre, Abril" }).first().click();
+  await inFront(page).getByRole("button", { name: "Más opciones" }).click();
+  await page.getByRole("button", { name: "Descargar video" }).click();
+  const dialog = page.getByRole("dialog", { name: "Agregar torrent" });
+  await dialog.getByRole("heading", { name: "Corre, Abril" }).waitFor();
+  await dialog.getByRole("button", { name: "Descargar" }).click();
+  await inFront(page)
+    .getByText(/^Completado/)
+    .waitFor();
+  await app.close();
+});
