@@ -5,7 +5,7 @@ import { errorText, log } from "../../shared/log.ts";
 import { pick } from "../../ui_kit/index.ts";
 import { areNotificationsAllowed } from "../notifications.ts";
 import type { NoticeAction } from "./notice_worker.ts";
-import { StandingNotice } from "./standing_notice.ts";
+import { areNoticesPossible, StandingNotice } from "./standing_notice.ts";
 
 /** They stand among the system's notifications while something is being downloaded. */
 const torrents = new StandingNotice("torrent-downloads");
@@ -33,17 +33,21 @@ export const downloadNotices: Handlers<DownloadNoticeCalls> = {
   },
 };
 
-function show(standing: StandingNotice, title: string, { active, lines }: DownloadNotice): Promise<void> {
+async function show(standing: StandingNotice, title: string, { active, lines }: DownloadNotice): Promise<void> {
+  if (!areNoticesPossible()) return;
   if (active === 0 || !areNotificationsAllowed()) return standing.hide();
   const actions = [{ action: "pauseAll", title: pick("Pausar todo", "Pause all") }];
   return standing.show(title, { body: lines.join("\n"), actions });
 }
 
-/** Tells the application which button was pressed. */
+/** Tells the application which buttons are pressed. */
 export function passNoticeActions(call: Caller<ApplicationContract<typeof channelNames.player>>): void {
   const workers = navigator.serviceWorker;
+  if (!areNoticesPossible()) return;
   workers.addEventListener("message", ({ data }: MessageEvent<NoticeAction>) => {
-    const method = data.notice === torrents.name ? "torrentDownloadAction" : "webDownloadAction";
+    const isOfTorrents = data.notice === torrents.name;
+    if (data.action === null) return (isOfTorrents ? torrents : films).putAway();
+    const method = isOfTorrents ? "torrentDownloadAction" : "webDownloadAction";
     call(method, data.action).catch((error) => log(`Unable to pass on a notice's action: ${errorText(error)}`));
   });
   workers.startMessages();

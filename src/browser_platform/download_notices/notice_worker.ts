@@ -1,9 +1,10 @@
-/** Only a service worker hears of the buttons on a notification. It passes on what was chosen. */
+/** Only a service worker hears what the user does with a notification. It tells the page. */
 
 export interface NoticeAction {
   /** The name of the notice. */
   readonly notice: string;
-  readonly action: string;
+  /** Of the button that was pressed; null when the notice was put away. */
+  readonly action: string | null;
 }
 
 interface Page {
@@ -11,7 +12,7 @@ interface Page {
   focus(): Promise<unknown>;
 }
 
-interface NotificationClick extends Event {
+interface NotificationUse extends Event {
   readonly action: string;
   readonly notification: Notification;
   waitUntil(work: Promise<unknown>): void;
@@ -19,16 +20,23 @@ interface NotificationClick extends Event {
 
 interface WorkerScope {
   readonly clients: { matchAll(options: { type: "window"; includeUncontrolled: true }): Promise<readonly Page[]> };
-  addEventListener(type: "notificationclick", listener: (event: NotificationClick) => void): void;
+  addEventListener(type: "notificationclick" | "notificationclose", listener: (event: NotificationUse) => void): void;
 }
 
 const scope = self as unknown as WorkerScope;
 
-scope.addEventListener("notificationclick", (event) => event.waitUntil(passOn(event)));
+const pages = () => scope.clients.matchAll({ type: "window", includeUncontrolled: true });
 
-async function passOn({ action, notification }: NotificationClick): Promise<void> {
-  const pages = await scope.clients.matchAll({ type: "window", includeUncontrolled: true });
-  if (pages.length === 0) return notification.close();
-  if (action === "") await pages[0]!.focus();
-  else for (const page of pages) page.postMessage({ notice: notification.tag, action });
+scope.addEventListener("notificationclick", (event) => event.waitUntil(passOn(event)));
+scope.addEventListener("notificationclose", (event) => event.waitUntil(tell(event.notification, null)));
+
+async function passOn({ action, notification }: NotificationUse): Promise<void> {
+  const [page] = await pages();
+  if (!page) notification.close();
+  else if (action === "") await page.focus();
+  else await tell(notification, action);
+}
+
+async function tell({ tag: notice }: Notification, action: string | null): Promise<void> {
+  for (const page of await pages()) page.postMessage({ notice, action });
 }

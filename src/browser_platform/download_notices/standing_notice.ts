@@ -5,21 +5,30 @@ interface NoticeContent {
   readonly actions: readonly { readonly action: string; readonly title: string }[];
 }
 
-/** One notification that is replaced as long as it stands. Once the user has put it away it stays away. */
+/** False in a page that came over the network without encryption. */
+export function areNoticesPossible(): boolean {
+  return "serviceWorker" in navigator;
+}
+
+/** One notification that is replaced as long as it stands. */
 export class StandingNotice {
   readonly name: string;
-  #isShown = false;
+  #isPutAway = false;
   #turn: Promise<unknown> = Promise.resolve();
 
   constructor(name: string) {
     this.name = name;
   }
 
+  /** The user doesn't want to see it, until there is something new to tell. */
+  putAway(): void {
+    this.#isPutAway = true;
+  }
+
   show(title: string, content: NoticeContent): Promise<void> {
     return this.#inTurn(async () => {
       const worker = await startWorker();
-      if (this.#isShown && (await worker.getNotifications({ tag: this.name })).length === 0) return;
-      this.#isShown = true;
+      if (this.#isPutAway) return;
       const options = { ...content, tag: this.name, silent: true, icon: "/icon.svg" };
       await worker.showNotification(title, options);
     });
@@ -28,7 +37,7 @@ export class StandingNotice {
   /** Also one that a page before left behind. */
   hide(): Promise<void> {
     return this.#inTurn(async () => {
-      this.#isShown = false;
+      this.#isPutAway = false;
       const worker = await navigator.serviceWorker.getRegistration(workerAddress);
       for (const notification of (await worker?.getNotifications({ tag: this.name })) ?? []) notification.close();
     });
