@@ -1,5 +1,5 @@
 import { randomBytes } from "node:crypto";
-import { mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, realpath, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -9,6 +9,7 @@ import { readSettings } from "../../../../host/settings.ts";
 import { appCoreSignalHandlers, attachPlayerSignalHandlers, startNativeCore } from "../../../core_bridge/index.ts";
 import { channelNames, setPlatform } from "../../../platform/index.ts";
 import { createTestPlatform, type TestPlatform } from "../../../platform/testing/index.ts";
+import { prepareSafDownloadTarget } from "../../../player/settings/download_directory.ts";
 import { setLogSink } from "../../../shared/log.ts";
 import { NativeTorrentEngine } from "../native_torrent_engine.ts";
 import { torrentStorageKey } from "../torrent_sources.ts";
@@ -23,6 +24,8 @@ const subtitle = "1\n00:00:01,000 --> 00:00:02,000\nHello\n";
 
 /** The same for all tests, as the application looks for its folders once. */
 const folder = join(tmpdir(), `lumora-queue-${process.pid}`);
+/** One that the user may grant. */
+const ownFolder = `${folder}-user`;
 let seeder: Seeder;
 let films: Seeded;
 let core: NativeCore;
@@ -36,6 +39,7 @@ let notices: { active: number; completed: number; speed: string; lines: readonly
 
 beforeEach(async () => {
   await mkdir(join(folder, "seed/Films"), { recursive: true });
+  await mkdir(ownFolder);
   await writeFile(join(folder, "seed/Films/film.mp4"), film);
   await writeFile(join(folder, "seed/Films/film.en.srt"), subtitle);
   await writeFile(join(folder, "seed/Films/empty.txt"), "");
@@ -64,6 +68,7 @@ afterEach(async () => {
   seeder.close();
   setPlatform(null);
   await rm(folder, { recursive: true });
+  await rm(ownFolder, { recursive: true });
 });
 
 /** The application and its host, on the data of the time before. */
@@ -77,7 +82,7 @@ async function start(): Promise<void> {
     versionCode: 1,
     log: () => {},
   });
-  device = await createTestPlatform({ dataDir: folder, core });
+  device = await createTestPlatform({ dataDir: folder, core, settings: { userFolders: [ownFolder] } });
   device.platform.addPageChannel(channelNames.player, {
     updateTorrentDownloadService: (notice: (typeof notices)[number]) => void notices.push(notice),
   } as never);
@@ -96,7 +101,7 @@ async function start(): Promise<void> {
     publicDownloadDirectory: async () => downloads,
     resolveDownloadDirectory: async (requested) => requested ?? downloads,
     isSafStoragePath: (path) => path.startsWith("content://"),
-    prepareSafDownloadTarget: async () => null,
+    prepareSafDownloadTarget,
   };
   manager = new TorrentDownloadManager(new NativeTorrentEngine(surroundings), surroundings);
 }
@@ -246,4 +251,39 @@ test("a torrent is added only when it fits beside what others still need", { tim
   await manager.removeTorrentTask(other.id, { deleteFiles: true });
   expect(await readFile(file, "utf8")).toBe("film");
   expect(forgotten).toEqual([`library:torrent:${other.id}:0`]);
+});
+
+test("a folder that the user granted takes the files, and loses them with the task", { timeout }, async () => {
+  const granted = join(await realpath(ownFolder), "Films");
+  await mkdir(granted);
+  const downloadDirectory = await device.platform
+    .channel(channelNames.folders)
+    .invoke("grant", { path: granted, use: "downloads" });
+  const { id, storageKey } = await manager.addTorrentTask({ source: films.magnet, downloadDirectory });
+  const { downloadPaths, files } = await reached(id, completed);
+  expect((await readdir(join(granted, storageKey, "Films"))).sort()).toEqual(["film.en.srt", "film.mp4"]);
+  expect((await readFile(join(granted, storageKey, "Films/film.mp4"))).equals(film)).toBe(true);
+  const { index } = files.find(({ isVideo }) => isVideo)!;
+  expect(downloadPaths.get(index)).toMatch(/^content:.*film\.mp4$/);
+  expect(await manager.validateCompletedTorrentFile(id, index)).toBe(downloadPaths.get(index));
+  await manager.removeTorrentTask(id, { deleteFiles: true });
+  expect(await readdir(granted)).toEqual([]);
+});
+
+test("what fails says why, can be tried again, and holds up nothing else", { timeout }, async () => {
+  const damaged = `${device.platform.directories.temporary}/damaged.torrent`;
+  await writeFile(damaged, "d4:infod6:lengthi-5eee");
+  await expect(manager.addTorrentTask({ source: damaged })).rejects.toThrow("The torrent file is damaged.");
+  await seeder.limitSpeed(500_000);
+  const { id, downloadDirectory } = await manager.addTorrentTask({ source: films.magnet });
+  await reached(id, ({ downloadedBytes }) => downloadedBytes > 0);
+  await rm(downloadDirectory, { recursive: true });
+  await expect(reached(id, completed)).rejects.toThrow("failed: The file or its folder was removed.");
+  await writeFile(join(folder, "seed/other.mp4"), film.subarray(0, 50_000));
+  const { magnet } = await seeder.offer(join(folder, "seed/other.mp4"), folder);
+  const other = await manager.addTorrentTask({ source: magnet });
+  await reached(other.id, completed);
+  await seeder.limitSpeed(-1);
+  await manager.resumeTorrentTask(id);
+  await reached(id, completed);
 });
