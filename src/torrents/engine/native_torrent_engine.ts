@@ -17,6 +17,7 @@ import {
   prepareCompleteDownloadTarget,
   SafCopy,
 } from "./complete_copy.ts";
+import { readTorrentMetadata } from "./read_metadata.ts";
 import { torrentMetadata, torrentPeerStats, torrentProgress, torrentSubtitle } from "./status_models.ts";
 import {
   checkStreamOptions,
@@ -226,34 +227,14 @@ export class NativeTorrentEngine {
     if (this.#session?.address && (place.duration ?? 0) > 0) this.#session.place = place;
   }
 
-  /** What a torrent holds, through a short session of its own. */
-  async resolveTorrentMetadata(
+  /** What a torrent holds. */
+  resolveTorrentMetadata(
     source: string,
     timeoutMs = metadataOptions.metadataTimeout,
     signal?: AbortSignal,
   ): Promise<TarvixTorrentMetadata> {
-    if (source.trim() === "") throw new SyntaxError("A torrent source is required.");
-    signal?.throwIfAborted();
-    const owner = `metadata:${this.#nextGeneration()}`;
-    const found = Promise.withResolvers<TarvixTorrentMetadata>();
-    const options = { ...metadataOptions, metadataTimeout: timeoutMs };
-    const started = this.startTorrentStream(source, options, { owner, onMetadata: found.resolve });
-    started.then(() => found.reject(new Error("Torrent metadata was not reported.")), found.reject);
-    const timer =
-      timeoutMs > 0 &&
-      setTimeout(() => found.reject(new Error("Timed out while resolving torrent metadata.")), timeoutMs);
-    const leave = () => found.reject(signal?.reason);
-    signal?.addEventListener("abort", leave);
-    try {
-      return await found.promise;
-    } finally {
-      signal?.removeEventListener("abort", leave);
-      if (timer) clearTimeout(timer);
-      await this.stopTorrentSessionIfOwned(source, {}, owner);
-      await started.catch(() => {});
-      // The start may only have begun after the first stop.
-      await this.stopTorrentSessionIfOwned(source, {}, owner);
-    }
+    this.#attachTorrentSignalListeners();
+    return readTorrentMetadata(source, timeoutMs, signal);
   }
 
   /** Has the data that the next engine will read first; false when there was none to wait for. */

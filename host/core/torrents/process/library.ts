@@ -49,7 +49,8 @@ interface Tracker {
 
 export interface LibraryTorrent extends EventEmitter {
   readonly infoHash: string;
-  readonly announce: string[];
+  /** Missing for a moment after the torrent was added. */
+  announce?: string[];
   /** Only its own trackers may know of it. */
   readonly private?: boolean;
   /** Null until the torrent looks for peers. */

@@ -91,18 +91,20 @@ export class SharedTorrent {
   offer(parsed: ParsedTorrent): void {
     const torrent = this.#torrent;
     if (torrent.destroyed) return;
-    const added = parsed.announce.filter((address) => !torrent.announce.includes(address));
-    if (added.length > 0 && !torrent.private) this.#addTrackers(added);
+    const { announce } = torrent;
+    if (!announce) return void torrent.once("infoHash", () => setImmediate(() => this.offer(parsed)));
+    const added = parsed.announce.filter((address) => !announce.includes(address));
+    if (added.length > 0 && !torrent.private) this.#askTrackers([...announce, ...added]);
     if (parsed.info && !torrent.metadata) void torrent._onMetadata(parsed);
   }
 
   /** The library asks only those that it knew at the start. */
-  #addTrackers(addresses: readonly string[]): void {
-    const { announce, discovery } = this.#torrent;
-    announce.push(...addresses);
+  #askTrackers(addresses: string[]): void {
+    this.#torrent.announce = addresses;
+    const { discovery } = this.#torrent;
     if (!discovery) return;
     const before = discovery.tracker;
-    discovery._announce = announce;
+    discovery._announce = addresses;
     discovery.tracker = discovery._createTracker();
     before.destroy();
   }

@@ -1,5 +1,5 @@
 import { errorText } from "../../../shared/log.ts";
-import type { TarvixTorrentDownloadStatus, TarvixTorrentMetadata } from "../../../shared/torrent_status.ts";
+import type { TarvixTorrentDownloadStatus } from "../../../shared/torrent_status.ts";
 import type { NativeTorrentEngine } from "../native_torrent_engine.ts";
 import type { TorrentDownloadSettings } from "./download_surroundings.ts";
 import { RunSpeeds } from "./run_speeds.ts";
@@ -21,7 +21,6 @@ export interface TaskRunTools {
   readonly settings: TorrentDownloadSettings;
   /** Ends the run, also before the native side knows of it. */
   readonly signal: AbortSignal;
-  resolveMetadata(source: string, timeoutMs: number, signal: AbortSignal): Promise<TarvixTorrentMetadata>;
 }
 
 /** Downloads what a task still lacks. Never fails: the task says what went wrong. */
@@ -74,10 +73,10 @@ async function run(id: string, tools: TaskRunTools): Promise<void> {
   for (const [index, { path }] of results) markFileComplete(list, id, index, path ?? "");
 }
 
-async function findFiles(id: string, { list, settings, signal, resolveMetadata }: TaskRunTools): Promise<void> {
+async function findFiles(id: string, { list, engine, settings, signal }: TaskRunTools): Promise<void> {
   const { source } = list.find(id)!;
   list.change(id, { state: "resolvingMetadata", errorMessage: null }, "soon");
-  const { files, name } = await resolveMetadata(source, settings.metadataTimeout, signal);
+  const { files, name } = await engine.resolveTorrentMetadata(source, settings.metadataTimeout, signal);
   const task = list.find(id);
   if (!task || signal.aborted) return;
   const totalBytes = selectedBytes(files, task.selectedFileIndexes);

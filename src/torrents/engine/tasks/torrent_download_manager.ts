@@ -3,7 +3,6 @@ import { errorText, log } from "../../../shared/log.ts";
 import type { TarvixTorrentDownloadStatus, TarvixTorrentMetadata } from "../../../shared/torrent_status.ts";
 import { sanitizeJobName } from "../background_download.ts";
 import type { NativeTorrentEngine } from "../native_torrent_engine.ts";
-import { metadataOptions } from "../stream_options.ts";
 import { magnetIdentity, torrentStorageKey } from "../torrent_sources.ts";
 import type { DownloadSurroundings } from "./download_surroundings.ts";
 import { canFit, TorrentInsufficientStorageException } from "./storage_status.ts";
@@ -41,7 +40,6 @@ export class TorrentDownloadManager implements TorrentDownloads {
   #restored: Promise<void> | null = null;
   #isPumping = false;
   #adding: Promise<unknown> = Promise.resolve();
-  #lookingUp: Promise<unknown> = Promise.resolve();
   #lastId = 0;
 
   constructor(engine: NativeTorrentEngine, surroundings: DownloadSurroundings) {
@@ -152,14 +150,7 @@ export class TorrentDownloadManager implements TorrentDownloads {
 
   async resolveMetadata(source: string): Promise<TarvixTorrentMetadata> {
     await this.restoreTorrentTasks();
-    return this.#lookUp(source, metadataOptions.metadataTimeout);
-  }
-
-  /** One after another: each lookup would end the one before. */
-  #lookUp(source: string, timeoutMs: number, signal?: AbortSignal): Promise<TarvixTorrentMetadata> {
-    const turn = this.#lookingUp.then(() => this.#engine.resolveTorrentMetadata(source, timeoutMs, signal));
-    this.#lookingUp = turn.catch(() => {});
-    return turn;
+    return this.#engine.resolveTorrentMetadata(source);
   }
 
   async findTorrentTaskForSource(source: string): Promise<TorrentDownloadTask | null> {
@@ -340,14 +331,7 @@ export class TorrentDownloadManager implements TorrentDownloads {
         if (!next) break;
         const { id } = next;
         const stop = new AbortController();
-        const tools = {
-          list: this.#list,
-          engine: this.#engine,
-          settings,
-          signal: stop.signal,
-          resolveMetadata: (source: string, timeoutMs: number, signal: AbortSignal) =>
-            this.#lookUp(source, timeoutMs, signal),
-        };
+        const tools = { list: this.#list, engine: this.#engine, settings, signal: stop.signal };
         const ended = runTorrentTask(id, tools).then(() => {
           this.#runs.delete(id);
           this.#pump();
