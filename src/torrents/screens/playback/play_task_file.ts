@@ -7,6 +7,7 @@ import { defaultBuffering } from "../../../player/sources/buffering.ts";
 import { createDataSource, type TarvixDataSource } from "../../../player/sources/data_source.ts";
 import { parseMediaSource } from "../../../player/sources/parse_media_source.ts";
 import { miniPlayerSession } from "../../../player_screen/open_player_page.ts";
+import { localPlaybackConfiguration } from "../../../player_screen/players/local_playback_configuration.ts";
 import { find } from "../../../services/registry.ts";
 import {
   deviceMediaId,
@@ -14,54 +15,60 @@ import {
   torrentFileMediaId,
   torrentMediaAliasIds,
 } from "../../../shared/media_identities.ts";
-import type { TarvixTorrentFile } from "../../../shared/torrent_status.ts";
+import { fileNameOfPath, type TarvixTorrentFile } from "../../../shared/torrent_status.ts";
 import { isActive } from "../../engine/tasks/task_values.ts";
 import type { TarvixTorrentDownloadTaskState, TorrentDownloadTask } from "../../engine/tasks/torrent_download_task.ts";
 import { discoverTorrentFileSubtitles } from "./discover_torrent_file_subtitles.ts";
-import { filmConfiguration } from "./film_configuration.ts";
 
 const atWork: readonly TarvixTorrentDownloadTaskState[] = ["resolvingMetadata", "downloading", "completed"];
 const stopped: readonly TarvixTorrentDownloadTaskState[] = ["waitingForPlayer", "paused", "failed", "cancelled"];
 
-let isPlaying = false;
+/** A second tap would open a second player. */
+let isOpening = false;
 
 /**
  * Plays a file of a torrent, from the device when it is complete and from its peers otherwise. Ends when the player is
  * closed; a download that ran before runs then.
  */
 export async function playTaskFile(task: TorrentDownloadTask, file: TarvixTorrentFile): Promise<void> {
-  if (isPlaying) return;
-  isPlaying = true;
-  try {
-    await play(task, file);
-  } finally {
-    isPlaying = false;
-  }
-}
-
-async function play(task: TorrentDownloadTask, file: TarvixTorrentFile): Promise<void> {
-  const isPageOpen = rememberPageInFront();
-  const downloads = find("torrentDownloads");
-  const latest = () => downloads.tasks.peek().find(({ id }) => id === task.id);
-  const path = await downloads.validateCompletedTorrentFile(task.id, file.index);
-  const wasActive = isActive(latest() ?? task);
-  if (path) {
-    await downloads.releasePlayerFromTorrentTask(task.id);
-    if (wasActive && !atWork.includes((latest() ?? task).state)) await downloads.resumeTorrentTask(task.id);
-  }
-  const source = await sourceOf(task, file, path);
-  await miniPlayerSession().closeMiniPlayer();
-  if (!isPageOpen()) return;
-
-  const controller = new TarvixController(filmConfiguration(), source);
+  if (isOpening) return;
+  isOpening = true;
+  const film = await open(task, file).finally(() => {
+    isOpening = false;
+  });
+  if (!film) return;
+  const { controller, isLocal, wasActive } = film;
   try {
     await showStandalonePlayer(controller, file.name);
   } finally {
     controller.dispose();
-    if (path) await downloads.releasePlayerFromTorrentTask(task.id);
-    const after = latest();
+    const downloads = find("torrentDownloads");
+    if (isLocal) await downloads.releasePlayerFromTorrentTask(task.id);
+    const after = latest(task);
     if (wasActive && after && stopped.includes(after.state)) await downloads.resumeTorrentTask(task.id);
   }
+}
+
+const latest = ({ id }: TorrentDownloadTask) =>
+  find("torrentDownloads")
+    .tasks.peek()
+    .find((task) => task.id === id);
+
+/** Null when the user has left meanwhile. */
+async function open(task: TorrentDownloadTask, file: TarvixTorrentFile) {
+  const isPageOpen = rememberPageInFront();
+  const downloads = find("torrentDownloads");
+  const path = await downloads.validateCompletedTorrentFile(task.id, file.index);
+  const wasActive = isActive(latest(task) ?? task);
+  if (path) {
+    await downloads.releasePlayerFromTorrentTask(task.id);
+    if (wasActive && !atWork.includes((latest(task) ?? task).state)) await downloads.resumeTorrentTask(task.id);
+  }
+  const source = await sourceOf(task, file, path);
+  await miniPlayerSession().closeMiniPlayer();
+  if (!isPageOpen()) return null;
+  const configuration = localPlaybackConfiguration({ title: fileNameOfPath(file.name) });
+  return { controller: new TarvixController(configuration, source), isLocal: path !== null, wasActive };
 }
 
 async function sourceOf(
