@@ -7,8 +7,8 @@ import { storedTasksText, tasksFromStoredText } from "./stored_tasks.ts";
 import type { TorrentDownloadTask } from "./torrent_download_task.ts";
 
 const preferenceKey = "tarvix.torrent_download_tasks.v1";
-const saveDelayMs = 750;
-const noticeDelayMs = 600;
+const saveDelay = { quietMs: 750, longestMs: 5000 };
+const noticeDelay = { quietMs: 600, longestMs: 1000 };
 
 export type TaskChanges = Partial<
   Omit<
@@ -28,8 +28,8 @@ export type TaskChanges = Partial<
 /** The torrent downloads, the newest first, as they are shown, stored and told to the platform. */
 export class TaskList {
   readonly #tasks = signal<readonly TorrentDownloadTask[]>([]);
-  readonly #saving = new DelayedWork(() => this.#save(), saveDelayMs);
-  readonly #notice = new DelayedWork(() => updateTorrentDownloadNotice(this.#tasks.peek()), noticeDelayMs);
+  readonly #saving = new DelayedWork(() => this.#save(), saveDelay);
+  readonly #notice = new DelayedWork(() => updateTorrentDownloadNotice(this.#tasks.peek()), noticeDelay);
   /** Saves must not overtake each other. */
   #saved: Promise<void> = Promise.resolve();
 

@@ -12,6 +12,7 @@ import { createTestPlatform, type TestPlatform } from "../../../platform/testing
 import { prepareSafDownloadTarget } from "../../../player/settings/download_directory.ts";
 import { setLogSink } from "../../../shared/log.ts";
 import { NativeTorrentEngine } from "../native_torrent_engine.ts";
+import { metadataOptions } from "../stream_options.ts";
 import { torrentStorageKey } from "../torrent_sources.ts";
 import type { DownloadSurroundings, TorrentDownloadSettings } from "./download_surroundings.ts";
 import { TorrentDownloadManager } from "./torrent_download_manager.ts";
@@ -34,6 +35,7 @@ let settings: TorrentDownloadSettings;
 let freeBytes: number | null;
 let forgotten: string[];
 let pressButton: (action: string) => unknown;
+let engine: NativeTorrentEngine;
 let manager: TorrentDownloadManager;
 let notices: { active: number; completed: number; speed: string; lines: readonly string[] }[];
 
@@ -103,7 +105,8 @@ async function start(): Promise<void> {
     isSafStoragePath: (path) => path.startsWith("content://"),
     prepareSafDownloadTarget,
   };
-  manager = new TorrentDownloadManager(new NativeTorrentEngine(surroundings), surroundings);
+  engine = new NativeTorrentEngine(surroundings);
+  manager = new TorrentDownloadManager(engine, surroundings);
 }
 
 async function stop(): Promise<void> {
@@ -286,4 +289,21 @@ test("what fails says why, can be tried again, and holds up nothing else", { tim
   await seeder.limitSpeed(-1);
   await manager.resumeTorrentTask(id);
   await reached(id, completed);
+});
+
+test("a film that the player kept whole is not downloaded again", { timeout }, async () => {
+  const metadata = await manager.resolveMetadata(films.magnet);
+  const { index } = metadata.files.find(({ isVideo }) => isVideo)!;
+  const selectedFileIndexes = new Set([index]);
+  const task = await manager.addTorrentTask({ source: films.path, metadata, selectedFileIndexes, startNow: false });
+  await engine.startTorrentStream(films.magnet, {
+    ...metadataOptions,
+    fileIndex: index,
+    downloadCompleteTorrents: true,
+    downloadDirectory: task.downloadDirectory,
+    downloadSubfolder: task.storageKey,
+  });
+  const { downloadPaths } = await reached(task.id, completed);
+  expect((await readFile(downloadPaths.get(index)!)).equals(film)).toBe(true);
+  await engine.stopTorrentSession();
 });
