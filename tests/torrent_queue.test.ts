@@ -2,7 +2,6 @@ import { randomBytes } from "node:crypto";
 import { mkdir, mkdtemp, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { Seeder } from "../host/core/torrents/testing/seeder.ts";
 import { startApp } from "./harness.ts";
@@ -21,14 +20,6 @@ afterAll(async () => {
   seeder.close();
   await rm(folder, { recursive: true });
 });
-
-/** What stands among the system's notifications. */
-const notices = (page: Page) =>
-  page.evaluate(async () => {
-    const workers = await navigator.serviceWorker.getRegistrations();
-    const shown = await Promise.all(workers.map((worker) => worker.getNotifications()));
-    return shown.flat().map(({ title, body }) => `${title}\n${body}`);
-  });
 
 test("a download goes on after its host was killed, and its notice can pause it", async () => {
   const { magnet } = await seeder.offer(join(folder, "seed"), folder);
@@ -58,24 +49,16 @@ test("a download goes on after its host was killed, and its notice can pause it"
   await expect.poll(heldShare, { timeout: 20_000 }).toBeGreaterThan(0.6);
   await app.restartHost("SIGKILL");
   const before = await seeder.limitSpeed(1_000_000);
-  // Not earlier: the notice of the page before would stay.
-  await app.page.context().grantPermissions(["notifications"]);
   await app.reopenPage();
 
-  await expect
-    .poll(() => notices(app.page))
-    .toEqual([expect.stringMatching(/^Downloading 1 torrent · [\d.]+ \w+\/s\n\d+\.\d% · Film$/)]);
-  const [worker] = app.page.context().serviceWorkers();
-  await worker!.evaluate(async () => {
-    const scope = self as unknown as { registration: ServiceWorkerRegistration };
-    const [notification] = await scope.registration.getNotifications();
-    const Click = Reflect.get(self, "NotificationEvent") as new (type: string, about: object) => Event;
-    self.dispatchEvent(new Click("notificationclick", { notification, action: "pauseAll" }));
-  });
-  await expect.poll(() => notices(app.page)).toEqual([]);
+  const { page } = app;
+  await page.getByRole("button", { name: "Torrent downloads" }).click();
+  await page.getByText(/^\d+\.\d% · Film$/).waitFor();
+  await page.getByRole("button", { name: "Pause all" }).click();
+  await page.getByRole("button", { name: "Torrent downloads" }).waitFor({ state: "detached" });
   await seeder.limitSpeed(-1);
-  await app.page.goto(new URL("/torrents", app.page.url()).href);
-  await app.page.getByRole("button", { name: "Resume" }).click();
+  await page.goto(new URL("/torrents", page.url()).href);
+  await page.getByRole("button", { name: "Resume" }).click();
   const done = join(task.downloadDirectory, storageKey, "seed/film.mp4");
   await expect
     .poll(

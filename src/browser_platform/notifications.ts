@@ -8,12 +8,12 @@ export async function requestNotifications(): Promise<boolean> {
   return "Notification" in globalThis && (await Notification.requestPermission()) === "granted";
 }
 
-export function areNotificationsAllowed(): boolean {
+function areAllowed(): boolean {
   return "Notification" in globalThis && Notification.permission === "granted";
 }
 
 function show(title: string, options: NotificationOptions, onTap: () => void): void {
-  if (!areNotificationsAllowed()) throw new PlatformError("denied", "Notifications are not allowed");
+  if (!areAllowed()) throw new PlatformError("denied", "Notifications are not allowed");
   const notification = new Notification(title, options);
   notification.onclick = () => {
     notification.close();
@@ -49,7 +49,7 @@ export function createPushMessaging(peer: PagePeer): PushMessaging {
   const receive = (message: PushMessage) => {
     if (document.visibilityState === "visible") {
       for (const listener of foreground) listener(message);
-    } else if (message.notification && areNotificationsAllowed()) {
+    } else if (message.notification && areAllowed()) {
       const { title, body } = message.notification;
       show(title ?? "", { body: body ?? "", tag: message.id ?? undefined }, () => {
         for (const listener of opened) listener(message);

@@ -17,7 +17,6 @@ import {
   resolveDownloadDirectory,
 } from "../../player/settings/download_directory.ts";
 import { applyAppTorrentDefaults, loadGlobalConfiguration } from "../../player/settings/global_settings.ts";
-import { onTorrentDownloadAction } from "../../player/settings/notification_actions.ts";
 import { torrentDownloadSettings } from "../../player/settings/torrent_download_settings.ts";
 import { isTorrentUri } from "../../player/sources/source_kinds.ts";
 import { freeDiskSpace } from "../../player/storage/player_storage.ts";
@@ -73,7 +72,6 @@ export async function initializeGlobals(isTv: boolean): Promise<void> {
     isTorrentUri,
     freeDiskSpace,
     forgetMediaMemory,
-    onTorrentDownloadAction,
     showTorrentDownloads,
   });
   put("torrentDownloads", torrentDownloads);

@@ -107,17 +107,22 @@ export type ChoosingCalls = {
   openDownloadDirectory: DiskCalls["openDownloadDirectory"];
 };
 
-/** What is being downloaded; `speed` and `lines` are as shown. */
-export type DownloadNotice = { active: number; completed: number; speed: string; lines: readonly string[] };
+/** What a standing notice says about the downloads of one kind. */
+export type DownloadNotice = {
+  /** How many run or wait; at 0 the notice goes. */
+  active: number;
+  completed: number;
+  /** As text, such as "1.5 MiB/s". */
+  speed: string;
+  /** At most five. */
+  lines: readonly string[];
+};
 
-/** Each kind of download has one standing notice, which each call replaces and which goes when none is active. */
+/** Each call replaces the notice of its kind. */
 export type DownloadNoticeCalls = {
   updateTorrentDownloadService: { args: DownloadNotice; result: null };
-  /** `progress`: 0 to 1000. */
-  updateWebDownloadService: {
-    args: DownloadNotice & { progress: number; indeterminate: boolean };
-    result: null;
-  };
+  /** `progress`: 0 to 1000, of all together. */
+  updateWebDownloadService: { args: DownloadNotice & { progress: number; indeterminate: boolean }; result: null };
 };
 
 export type PlayerPageCalls = PlaybackCalls &

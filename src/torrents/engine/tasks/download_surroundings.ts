@@ -25,7 +25,5 @@ export interface DownloadSurroundings extends DownloadDirectories {
   /** Null where it can't be told. */
   freeDiskSpace(path: string): Promise<number | null>;
   forgetMediaMemory(ids: readonly string[]): Promise<void>;
-  /** For the buttons of the notice: "pauseAll" or "stopAll". */
-  onTorrentDownloadAction(listener: (action: string) => unknown): void;
   showTorrentDownloads(): void;
 }

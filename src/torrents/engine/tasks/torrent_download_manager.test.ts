@@ -34,7 +34,7 @@ let device: TestPlatform;
 let settings: TorrentDownloadSettings;
 let freeBytes: number | null;
 let forgotten: string[];
-let pressButton: (action: string) => unknown;
+let pressButton: (action: string) => Promise<unknown>;
 let engine: NativeTorrentEngine;
 let manager: TorrentDownloadManager;
 let notices: { active: number; completed: number; speed: string; lines: readonly string[] }[];
@@ -85,9 +85,10 @@ async function start(): Promise<void> {
     log: () => {},
   });
   device = await createTestPlatform({ dataDir: folder, core, settings: { userFolders: [ownFolder] } });
-  device.platform.addPageChannel(channelNames.player, {
+  const player = device.platform.addPageChannel(channelNames.player, {
     updateTorrentDownloadService: (notice: (typeof notices)[number]) => void notices.push(notice),
   } as never);
+  pressButton = (action) => player.call("torrentDownloadAction", action);
   setPlatform(device.platform);
   const handlers = appCoreSignalHandlers();
   attachPlayerSignalHandlers(handlers);
@@ -98,7 +99,6 @@ async function start(): Promise<void> {
     isTorrentUri: (text) => text.startsWith("magnet:") || text.endsWith(".torrent"),
     freeDiskSpace: async () => freeBytes,
     forgetMediaMemory: async (ids) => void forgotten.push(...ids),
-    onTorrentDownloadAction: (listener) => void (pressButton = listener),
     showTorrentDownloads() {},
     publicDownloadDirectory: async () => downloads,
     resolveDownloadDirectory: async (requested) => requested ?? downloads,

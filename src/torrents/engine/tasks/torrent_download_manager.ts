@@ -1,4 +1,5 @@
 import type { ReadonlySignal } from "@preact/signals";
+import { onTorrentDownloadAction } from "../../../platform/index.ts";
 import { errorText, log } from "../../../shared/log.ts";
 import type { TarvixTorrentDownloadStatus, TarvixTorrentMetadata } from "../../../shared/torrent_status.ts";
 import { sanitizeJobName } from "../background_download.ts";
@@ -57,7 +58,7 @@ export class TorrentDownloadManager implements TorrentDownloads {
   }
 
   async #restore(): Promise<void> {
-    this.#surroundings.onTorrentDownloadAction((action) => {
+    onTorrentDownloadAction((action) => {
       if (action === "pauseAll" || action === "stopAll") return this.pauseAllTorrentTasks();
     });
     const { torrentDownloads } = await this.#surroundings.loadSettings();
