@@ -4,6 +4,7 @@ import { pick } from "../../../ui_kit/index.ts";
 import { torrentDirectoryLabel } from "../../engine/tasks/task_folders.ts";
 import { selectedFiles } from "../../engine/tasks/task_values.ts";
 import type { TorrentDownloadTask } from "../../engine/tasks/torrent_download_task.ts";
+import { torrentFaultText } from "../../engine/torrent_fault_text.ts";
 
 export function GeneralTab({ task }: { readonly task: TorrentDownloadTask }) {
   const rows = [
@@ -14,7 +15,7 @@ export function GeneralTab({ task }: { readonly task: TorrentDownloadTask }) {
     ["Hash", task.identityKey],
     [pick("Agregado", "Added"), localTimeText(task.createdAt).replace("T", " ")],
   ];
-  if (task.errorMessage) rows.push(["Error", task.errorMessage]);
+  if (task.errorMessage) rows.push(["Error", torrentFaultText(task.errorMessage)]);
   return (
     <div class="task-details__page">
       <dl class="task-facts">

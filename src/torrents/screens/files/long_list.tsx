@@ -1,6 +1,6 @@
 import type { ComponentChildren } from "preact";
 import { useLayoutEffect, useRef, useState } from "preact/hooks";
-import { linesToDraw, px, useVisibleLines } from "../../../ui_kit/index.ts";
+import { focusablesIn, inputMode, linesToDraw, px, useVisibleLines } from "../../../ui_kit/index.ts";
 import "./long_list.css";
 
 interface LongListProps {
@@ -10,7 +10,7 @@ interface LongListProps {
   /** Tells the rows apart when they come and go. */
   readonly keyOf: (index: number) => string | number;
   readonly label: string;
-  /** The row to begin with; null for the first. It has to mark its control for the focus. */
+  /** The row that a remote control begins at; null leaves the focus where it is. */
   readonly startAt?: number | null;
 }
 
@@ -20,7 +20,11 @@ export function LongList({ count, rowHeight, row, keyOf, label, startAt = null }
   const visible = useVisibleLines(list, { axis: "vertical", count, step: rowHeight });
   const [focused, setFocused] = useState(startAt);
   useLayoutEffect(() => {
-    if (startAt !== null) list.current!.querySelector(`[data-place="${startAt}"]`)?.scrollIntoView({ block: "center" });
+    if (startAt === null) return;
+    const row = list.current!.querySelector(`[data-place="${startAt}"]`)!;
+    row.scrollIntoView({ block: "center" });
+    const control = focusablesIn(row)[0] ?? focusablesIn(list.current!)[0];
+    if (inputMode.peek() === "keys") control?.focus({ preventScroll: true });
   }, []);
   return (
     <ul

@@ -18,6 +18,7 @@ export function TorrentFileExplorer({ task: given, offersCast }: ShownTask) {
   const task = useTask(given.id).value ?? given;
   const page = usePage();
   const [path, setPath] = useState<readonly string[]>([]);
+  /** The folder that the viewer comes back from. */
   const [left, setLeft] = useState<string | null>(null);
   const goUp = useRef<() => boolean>(() => false);
   goUp.current = () => {
@@ -38,7 +39,10 @@ export function TorrentFileExplorer({ task: given, offersCast }: ShownTask) {
 
   const node = nodeAtPath(task, path);
   const children = node.sortedChildren;
-  const leftAt = children.findIndex(({ file, name }) => !file && name === left);
+  const startAt = Math.max(
+    0,
+    children.findIndex(({ file, name }) => !file && name === left),
+  );
   const open = (name: string) => {
     setLeft(null);
     setPath([...path, name]);
@@ -63,7 +67,7 @@ export function TorrentFileExplorer({ task: given, offersCast }: ShownTask) {
             count={children.length}
             rowHeight={72}
             label={pick("Archivos", "Files")}
-            startAt={leftAt < 0 ? null : leftAt}
+            startAt={startAt}
             keyOf={(place) => `${children[place]!.name}/${children[place]!.file?.index ?? ""}`}
             row={(place) => {
               const child = children[place]!;
@@ -72,7 +76,6 @@ export function TorrentFileExplorer({ task: given, offersCast }: ShownTask) {
                   task={task}
                   node={child}
                   offersCast={offersCast}
-                  isLeft={place === leftAt}
                   onOpen={child.file ? null : () => open(child.name)}
                 />
               );
@@ -86,24 +89,16 @@ export function TorrentFileExplorer({ task: given, offersCast }: ShownTask) {
 
 interface FileRowProps extends ShownTask {
   readonly node: TorrentFileNode;
-  /** The viewer comes back from it. */
-  readonly isLeft: boolean;
   readonly onOpen: (() => void) | null;
 }
 
-function FileRow({ task, node, offersCast, isLeft, onOpen }: FileRowProps) {
+function FileRow({ task, node, offersCast, onOpen }: FileRowProps) {
   const { file } = node;
   const { selected, downloaded, isComplete } = nodeProgress(node, task);
   const open = onOpen ?? (file && isPlayable(task, file) ? () => void playTaskFile(task, file) : null);
   return (
     <div class="torrent-explorer__row">
-      <button
-        type="button"
-        class="file-row"
-        data-autofocus={isLeft || undefined}
-        aria-disabled={!open || undefined}
-        onClick={() => open?.()}
-      >
+      <button type="button" class="file-row" aria-disabled={!open || undefined} onClick={() => open?.()}>
         <FileEntry
           icon={file ? fileIcon(file) : FolderIcon}
           name={node.name}

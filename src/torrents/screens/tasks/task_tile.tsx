@@ -20,6 +20,7 @@ import {
 } from "../../../ui_kit/index.ts";
 import { isActive } from "../../engine/tasks/task_values.ts";
 import type { TorrentDownloadTask } from "../../engine/tasks/torrent_download_task.ts";
+import { torrentFaultText } from "../../engine/torrent_fault_text.ts";
 import { openTaskDetails } from "../details/open_task_details.ts";
 import { confirmRemoveTask } from "./confirm_remove_task.tsx";
 import { useSelectedFiles, useTask } from "./follow_task.ts";
@@ -110,7 +111,7 @@ export function TaskTile({ id, offersCast }: TaskTileProps) {
           />
         )}
       </div>
-      {error && <p class="task-tile__error">{error}</p>}
+      {error && <p class="task-tile__error">{torrentFaultText(error)}</p>}
     </article>
   );
 }
