@@ -13,6 +13,7 @@ import {
 } from "../../../ui_kit/index.ts";
 import { availableBytes, TorrentInsufficientStorageException } from "../../engine/tasks/storage_status.ts";
 import type { TorrentToAdd } from "../../engine/tasks/torrent_downloads_page.ts";
+import { torrentFaultText } from "../../engine/torrent_fault_text.ts";
 import { showAddTorrentDialog } from "./add_torrent_dialog.tsx";
 
 /** Lets the user add a torrent to the queue. Ends when that is over, in any way. */
@@ -30,7 +31,7 @@ export async function addTorrent(initial: TorrentToAdd = { source: "", displayNa
   } catch (error) {
     if (!isPageOpen()) return;
     if (error instanceof TorrentInsufficientStorageException) await sayThereIsNoRoom(error);
-    else showSnackBar({ text: errorText(error) });
+    else showSnackBar({ text: torrentFaultText(errorText(error)) });
   }
 }
 

@@ -8,6 +8,7 @@ import { pick } from "../../../ui_kit/index.ts";
 import { availableBytes, canFit } from "../../engine/tasks/storage_status.ts";
 import type { NewTorrentTask, TorrentStorageStatus } from "../../engine/tasks/torrent_downloads.ts";
 import type { TorrentToAdd } from "../../engine/tasks/torrent_downloads_page.ts";
+import { torrentFaultText } from "../../engine/torrent_fault_text.ts";
 import { pickTorrentFile } from "./pick_torrent_file.ts";
 
 /** What was found under the source, and what of it is to be downloaded. */
@@ -98,7 +99,7 @@ export class NewTorrent {
       this.#found.value = { metadata, directory };
       void this.#refreshStorage();
     } catch (error) {
-      this.#error.value = errorText(error);
+      this.#error.value = torrentFaultText(errorText(error));
     } finally {
       this.#isResolving.value = false;
     }
