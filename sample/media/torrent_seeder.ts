@@ -1,6 +1,9 @@
-export type SeederRequest = { folder: string };
+/** `speed`: how many bytes a second all peers get together from now on; -1: as many as they take. */
+export type SeederRequest = { folder: string } | { speed: number };
 /** `torrent` is the torrent file in Base64. */
-export type SeederAnswer = SeederRequest & { torrent: string; magnet: string };
+export type SeederAnswer = { folder: string; torrent: string; magnet: string };
+/** What all peers got so far. */
+export type SpeedAnswer = { sentBytes: number };
 
 /* Neither library declares its types: this is what is used of them. */
 type Tracker = {
@@ -11,6 +14,8 @@ type Tracker = {
 type Offered = { torrentFile: Uint8Array; magnetURI: string };
 type Client = {
   on(event: "error", listener: (problem: Error) => void): void;
+  on(event: "upload", listener: (bytes: number) => void): void;
+  throttleUpload(speed: number): void;
   seed(folder: string, about: { announce: string[] }, done: (torrent: Offered) => void): void;
 };
 const libraries = { tracker: "bittorrent-tracker", client: "webtorrent" };
@@ -34,7 +39,17 @@ const client = new WebTorrent({
   natPmp: false,
   torrentPort: { port: 0, host: loopback }, // handed on to listen() as it is
 });
-process.on("message", ({ folder }: SeederRequest) => {
+let sentBytes = 0;
+client.on("upload", (bytes) => {
+  sentBytes += bytes;
+});
+process.on("message", (request: SeederRequest) => {
+  if ("speed" in request) {
+    client.throttleUpload(request.speed);
+    process.send?.({ sentBytes } satisfies SpeedAnswer);
+    return;
+  }
+  const { folder } = request;
   client.seed(folder, { announce }, ({ torrentFile, magnetURI }) => {
     const answer: SeederAnswer = { folder, torrent: Buffer.from(torrentFile).toString("base64"), magnet: magnetURI };
     process.send?.(answer);

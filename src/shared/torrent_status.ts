@@ -69,6 +69,11 @@ export interface TarvixTorrentFile {
   readonly isSubtitle: boolean;
 }
 
+/** Without its folders. */
+export function fileNameOfPath(name: string): string {
+  return name.split(/[\\/]/).at(-1)!;
+}
+
 export interface TarvixTorrentMetadata {
   readonly name: string;
   readonly totalSize: number;

@@ -1,5 +1,5 @@
 import { constants, copyFile, lstat, mkdir, open, readdir, rename, rm } from "node:fs/promises";
-import { dirname, join } from "node:path";
+import { dirname, join, posix } from "node:path";
 import type { Handlers } from "../../../src/shared/channels/index.ts";
 import type { DownloadDocumentCalls, DownloadFolder } from "../../../src/shared/channels/player.ts";
 import { PlatformError } from "../../../src/shared/host_protocol/index.ts";
@@ -72,8 +72,8 @@ export function createDownloadDocumentHandlers(
       const folder = await folderOf(args);
       await mkdir(folder, { recursive: true });
       const wanted = args.targetFileName?.trim() || "download";
-      const flatName = wanted.replace(/[/\\]/g, "_");
-      const fresh = await targetOf(folder, `${ownPrefix}${flatName}.part`);
+      const { dir, base } = posix.parse(wanted.replaceAll("\\", "/"));
+      const fresh = await targetOf(folder, `${dir}/${ownPrefix}${base}.part`);
       const renamed = pathOfOutsideName(folder, incompleteName(wanted));
       const path = (args.reuseIncomplete && (await isFile(renamed)) && renamed) || fresh;
       if (!args.reuseIncomplete) await rm(path, { force: true });

@@ -120,6 +120,39 @@ test("a download repairs what is there, and needs nobody for what is right", { t
   expect(await page.download(films.path, [0])).toEqual([path]);
 });
 
+test.each(["nothing", "the file"])(
+  "a killed download goes on with what is missing; changed meanwhile: %s",
+  { timeout },
+  async (changed) => {
+    await seeder.limitSpeed(2_000_000);
+    page.startDownload(films.path, [0]);
+    const isMidway = ({ state, downloadedBytes }: { state: string; downloadedBytes: bigint }) =>
+      state === "downloading" && downloadedBytes > film.length * 0.4;
+    await page.next("TorrentDownloadStatusSignal", isMidway);
+    process.kill(torrents.pid!, "SIGKILL");
+    await page.next("TorrentErrorSignal");
+    const partial = join(folder, "downloads/Films/a film_incompleted.mp4");
+    if (changed === "the file") {
+      const file = await open(partial, "r+");
+      await file.write("wrong", 100_000);
+      await file.close();
+    }
+    const before = await seeder.limitSpeed(-1);
+    const [path] = await page.download(films.path, [0]);
+    expect((await readFile(path!)).equals(film)).toBe(true);
+    expect((await seeder.limitSpeed(-1)) - before).toBeLessThan(film.length * 0.65);
+    expect(await readdir(join(folder, "downloads/Films"))).toEqual(["a film.mp4"]);
+  },
+);
+
+test("a torrent that no tracker knew is found through a second link that names one", { timeout }, async () => {
+  const [bare] = films.magnet.split("&tr=");
+  const waiting = page.startDownload(bare!, [0], { jobId: "bare" });
+  await page.next("TorrentStatusSignal", ({ sessionId }) => sessionId === waiting);
+  await page.download(films.magnet, [2]);
+  await page.next("TorrentDownloadStatusSignal", ({ id, state }) => id === waiting && state === "complete");
+});
+
 test("a download writes into an open document", { timeout }, async () => {
   const safDocumentUris = ["content://films/document"];
   expect(await page.download(films.path, [0], { safFds: [7], safDocumentUris, outputDir: "" })).toEqual(

@@ -91,6 +91,19 @@ export const routes: readonly Route[] = [
     load: async () => (await import("../../player_screen/player_page.tsx")).PlayerPage,
   },
   {
+    pattern: "/torrents",
+    transition: "slide",
+    standsAlone: true,
+    load: async () => (await import("../../torrents/screens/torrent_downloads_page.tsx")).TorrentDownloadsPage,
+  },
+  {
+    pattern: "/torrents/:id",
+    transition: "slide",
+    standsAlone: true,
+    load: async () =>
+      (await import("../../torrents/screens/details/torrent_task_details_page.tsx")).TorrentTaskDetailsPage,
+  },
+  {
     pattern: "/webViewPage",
     transition: "fade",
     load: async () => (await import("../../content_engine/browser/web_view_page.tsx")).WebViewPage,

@@ -1,9 +1,6 @@
 import type { InfoMedia } from "../../content_engine/options/info_media.ts";
-import {
-  type MediaDownloadPreparationStage,
-  openTorrentInDownloads,
-  startMediaDownload,
-} from "../../downloads/engine/start_download.ts";
+import { openTorrentInDownloads } from "../../downloads/engine/open_torrent_in_downloads.ts";
+import { type MediaDownloadPreparationStage, startMediaDownload } from "../../downloads/engine/start_download.ts";
 import { rememberPageInFront } from "../../navigation/page_of_origin.ts";
 import { downloadSource } from "../../player_screen/choosing/open_player.ts";
 import { find, findOrNull } from "../../services/registry.ts";

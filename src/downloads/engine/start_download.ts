@@ -19,10 +19,6 @@ export async function startMediaDownload(_request: MediaDownloadRequest): Promis
   return false;
 }
 
-export async function openTorrentInDownloads(_title: string, _link: string): Promise<void> {
-  sayUnavailable();
-}
-
 function sayUnavailable(): void {
   showSnackBar({ text: pick("Las descargas todavía no están disponibles.", "Downloads are not available yet.") });
 }

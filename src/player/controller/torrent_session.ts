@@ -115,7 +115,8 @@ async function switchToCompletedLocalFile(
     const { position, duration, speed, isPlaying } = value;
     log(`Switching torrent playback to the completed local file: ${describeMatch(finished)}`);
     state.displayValue.hold(value);
-    state.start = { position, duration, speed, plays: isPlaying };
+    // A short film may be complete before its stream has begun
+    state.start ??= { position, duration, speed, plays: isPlaying };
     const isOpen = await loadCompletedFile(state, source, finished);
     if (!isOpen || !state.isCurrent(generation)) return;
     await afterSourceOpened(state);

@@ -98,6 +98,20 @@ test("once it is complete, the film goes on from its file, in the same place", a
   expect(controller.isPlaying).toBe(true);
 });
 
+test("a film that is complete before its stream begins plays from its file", async () => {
+  player.engine.fate = "never";
+  const { controller } = player.open(torrent(1));
+  await vi.waitFor(() => expect(played()).toEqual(["stream"]));
+  player.engine.fate = "ready";
+  await player.platform.files.createFolder(`${folder}/btih_abc`);
+  await write("chosen.mkv", 1);
+  const path = `${folder}/btih_abc/chosen.mkv`;
+  const sizes = { downloadedBytes: 1, totalBytes: 1 };
+  session.onDownloadStatus({ sourceUrl: magnet, generation: 1, state: "complete", ...sizes, path });
+  await vi.waitFor(() => expect(controller.isPlaying).toBe(true));
+  expect(played()).toEqual(["stream", "chosen.mkv"]);
+});
+
 test.each([
   ["torrent", "no peers", "The torrent could not be prepared."],
   ["network", "It has no streamable files", "No playable video was found in this torrent."],

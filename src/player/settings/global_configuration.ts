@@ -1,19 +1,11 @@
 import { isJsonObject, type JsonObject } from "../../shared/json/ordered_json.ts";
+import type { TorrentDownloadSettings } from "../../torrents/engine/tasks/download_surroundings.ts";
 import { defaultBuffering, type TarvixNetworkBufferingConfiguration } from "../sources/buffering.ts";
 import { defaultTorrentOptions, type TarvixTorrentConfiguration } from "../sources/torrent_options.ts";
 
-/** Torrents that are downloaded beside what plays. Sizes in bytes, times in milliseconds. */
-export interface TarvixTorrentDownloadsConfiguration {
-  readonly enabled: boolean;
-  readonly autoResumeOnLaunch: boolean;
+/** Torrents that are downloaded beside what plays. */
+export interface TarvixTorrentDownloadsConfiguration extends TorrentDownloadSettings {
   readonly keepCompletedTasks: boolean;
-  readonly maxConcurrentDownloads: number;
-  readonly maxCache: number;
-  readonly maxTotalCache: number;
-  readonly minFreeSpace: number;
-  readonly initialBuffer: number;
-  readonly lookAhead: number;
-  readonly metadataTimeout: number;
 }
 
 export interface TarvixGlobalConfiguration {

@@ -35,6 +35,7 @@ export interface BackgroundDownload {
 
 /** Apart from those of streams. */
 let lastRequest = 2 ** 40;
+export const nextJobRequest = () => ++lastRequest;
 
 /** The name of a job's work folder. */
 export function sanitizeJobName(jobId: string): string {
@@ -71,35 +72,55 @@ export async function downloadInBackground(
   if (signal?.aborted) throw new Error("Background torrent download stopped");
 
   const job = new Job(download, files, targets);
+  return job.run(() =>
+    sendJob({ ...download, requestId: job.requestId, source: reference, workDir, outputDir }, files, targets),
+  );
+}
+
+export interface JobStart
+  extends Pick<
+    BackgroundDownload,
+    "jobId" | "source" | "initialBuffer" | "lookAhead" | "maxCache" | "maxTotalCache" | "minFreeSpace"
+  > {
+  readonly requestId: number;
+  readonly workDir: string;
+  /** Empty when documents take the files. */
+  readonly outputDir: string;
+}
+
+/** Without files the native side only tells what the torrent holds. */
+export function sendJob(
+  start: JobStart,
+  files: readonly TarvixTorrentFile[] = [],
+  targets: ReadonlyMap<number, SafDownloadTarget> = new Map(),
+): void {
   const fds = files.map(({ index }) => targets.get(index)?.fd ?? -1);
   const documents = files.map(({ index }) => targets.get(index)?.documentUri ?? "");
-  return job.run(() =>
-    send("StartBackgroundTorrentDownloadSignal", {
-      jobId,
-      requestId: job.requestId,
-      source: reference,
-      workDir,
-      outputDir,
-      safFd: fds[0]!,
-      safDocumentUri: documents[0]!,
-      firstFileIndex: files[0]!.index,
-      fileIndexes: files.map(({ index }) => index),
-      safFds: fds,
-      safDocumentUris: documents,
-      maxCache: toUnsigned(download.maxCache),
-      maxTotalCache: toUnsigned(download.maxTotalCache),
-      minFreeSpace: toUnsigned(download.minFreeSpace),
-      initialBuffer: toUnsigned(initialBuffer),
-      lookAhead: toUnsigned(download.lookAhead),
-      flagA: true,
-      flagB: false,
-    }),
-  );
+  send("StartBackgroundTorrentDownloadSignal", {
+    jobId: start.jobId,
+    requestId: start.requestId,
+    source: start.source,
+    workDir: start.workDir,
+    outputDir: start.outputDir,
+    safFd: fds[0] ?? -1,
+    safDocumentUri: documents[0] ?? "",
+    firstFileIndex: files[0]?.index ?? -1,
+    fileIndexes: files.map(({ index }) => index),
+    safFds: fds,
+    safDocumentUris: documents,
+    maxCache: toUnsigned(start.maxCache),
+    maxTotalCache: toUnsigned(start.maxTotalCache),
+    minFreeSpace: toUnsigned(start.minFreeSpace),
+    initialBuffer: toUnsigned(start.initialBuffer),
+    lookAhead: toUnsigned(start.lookAhead),
+    flagA: true,
+    flagB: false,
+  });
 }
 
 /** Turns the reports of one download into its outcome. */
 class Job {
-  readonly requestId = ++lastRequest;
+  readonly requestId = nextJobRequest();
   readonly #download: BackgroundDownload;
   readonly #files: readonly TarvixTorrentFile[];
   readonly #targets: ReadonlyMap<number, SafDownloadTarget>;

@@ -106,7 +106,8 @@ test("bad starts fail with their reason", { timeout }, async () => {
   expect(engine.sessionOwner.value).toBeNull();
 });
 
-test("the contents of a torrent are read without leaving a session", { timeout }, async () => {
+test("the contents of a torrent are read while a film streams", { timeout }, async () => {
+  const url = await engine.startTorrentStream(films.magnet, options);
   const { name, files } = await engine.resolveTorrentMetadata(films.magnet);
   const found = files.map(({ name, length, isVideo, isSubtitle }) => [name, length, isVideo, isSubtitle]);
   expect([name, ...found.sort()]).toEqual([
@@ -114,7 +115,12 @@ test("the contents of a torrent are read without leaving a session", { timeout }
     ["Films/film.en.srt", 38, false, true],
     ["Films/film.mp4", film.length, true, false],
   ]);
-  expect(engine.sessionOwner.value).toBeNull();
+  expect((await read(url)).equals(film)).toBe(true);
+  await engine.stopTorrentSession();
+  const nowhere = `magnet:?xt=urn:btih:${"1".repeat(40)}`;
+  await expect(engine.resolveTorrentMetadata(nowhere, 50)).rejects.toThrow(
+    "Timed out while resolving torrent metadata.",
+  );
 });
 
 test("a whole copy and a background download end in the same finished file", { timeout }, async () => {

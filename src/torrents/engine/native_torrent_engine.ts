@@ -17,6 +17,7 @@ import {
   prepareCompleteDownloadTarget,
   SafCopy,
 } from "./complete_copy.ts";
+import { readTorrentMetadata } from "./read_metadata.ts";
 import { torrentMetadata, torrentPeerStats, torrentProgress, torrentSubtitle } from "./status_models.ts";
 import {
   checkStreamOptions,
@@ -25,7 +26,13 @@ import {
   torrentOptionsKey,
   toUnsigned,
 } from "./stream_options.ts";
-import { emptyTorrentCache, jobsName, pruneTorrentCache, torrentCacheDirectory } from "./torrent_cache.ts";
+import {
+  emptyTorrentCache,
+  jobsName,
+  pruneTorrentCache,
+  torrentCacheDirectory,
+  torrentCacheSize,
+} from "./torrent_cache.ts";
 import { resolveRemoteTorrentFile, torrentStorageKey } from "./torrent_sources.ts";
 
 /** Milliseconds; null when unknown. */
@@ -45,7 +52,8 @@ export interface StreamStart extends Partial<PlaybackPlace> {
 export interface TorrentSessionListener {
   onPeerStats?(stats: TarvixTorrentPeerStats): void;
   onSubtitle?(subtitle: TarvixTorrentSubtitle): void;
-  onDownloadStatus?(status: TarvixTorrentDownloadStatus): void;
+  /** `fileIndex`: -1 when unknown. */
+  onDownloadStatus?(status: TarvixTorrentDownloadStatus, fileIndex: number): void;
 }
 
 interface Session {
@@ -79,7 +87,7 @@ export class NativeTorrentEngine {
   readonly #directories: DownloadDirectories;
   readonly #listeners = new Set<TorrentSessionListener>();
   readonly #owner = signal<string | null>(null);
-  /** The work folders of downloads that began since the application started, and aren't complete. */
+  /** The work folders of the downloads that run. */
   readonly #openJobs = new Set<string>();
   #isListening = false;
   #session: Session | null = null;
@@ -219,29 +227,14 @@ export class NativeTorrentEngine {
     if (this.#session?.address && (place.duration ?? 0) > 0) this.#session.place = place;
   }
 
-  /** What a torrent holds, through a short session of its own. */
-  async resolveTorrentMetadata(
+  /** What a torrent holds. */
+  resolveTorrentMetadata(
     source: string,
     timeoutMs = metadataOptions.metadataTimeout,
+    signal?: AbortSignal,
   ): Promise<TarvixTorrentMetadata> {
-    if (source.trim() === "") throw new SyntaxError("A torrent source is required.");
-    const owner = `metadata:${this.#nextGeneration()}`;
-    const found = Promise.withResolvers<TarvixTorrentMetadata>();
-    const options = { ...metadataOptions, metadataTimeout: timeoutMs };
-    const started = this.startTorrentStream(source, options, { owner, onMetadata: found.resolve });
-    started.then(() => found.reject(new Error("Torrent metadata was not reported.")), found.reject);
-    const timer =
-      timeoutMs > 0 &&
-      setTimeout(() => found.reject(new Error("Timed out while resolving torrent metadata.")), timeoutMs);
-    try {
-      return await found.promise;
-    } finally {
-      if (timer) clearTimeout(timer);
-      await this.stopTorrentSessionIfOwned(source, {}, owner);
-      await started.catch(() => {});
-      // The start may only have begun after the first stop.
-      await this.stopTorrentSessionIfOwned(source, {}, owner);
-    }
+    this.#attachTorrentSignalListeners();
+    return readTorrentMetadata(source, timeoutMs, signal);
   }
 
   /** Has the data that the next engine will read first; false when there was none to wait for. */
@@ -293,13 +286,30 @@ export class NativeTorrentEngine {
     this.#attachTorrentSignalListeners();
     const workFolder = sanitizeJobName(download.jobId);
     this.#openJobs.add(workFolder);
-    const results = await downloadInBackground(download, this.#directories);
-    this.#openJobs.delete(workFolder);
-    return results;
+    try {
+      const results = await downloadInBackground(download, this.#directories);
+      await this.forgetBackgroundTorrentDownload(download.jobId);
+      return results;
+    } finally {
+      this.#openJobs.delete(workFolder);
+    }
+  }
+
+  /** Deletes what only a download that goes on later needs. */
+  async forgetBackgroundTorrentDownload(jobId: string): Promise<void> {
+    const folder = `${await torrentCacheDirectory()}/${jobsName}/${sanitizeJobName(jobId)}`;
+    await platform()
+      .files.remove(folder)
+      .catch((error) => log(`Unable to delete ${folder}: ${errorText(error)}`));
   }
 
   stopBackgroundTorrentDownload(jobId: string): void {
     if (jobId.trim() !== "") send("StopBackgroundTorrentDownloadSignal", { jobId });
+  }
+
+  /** Bytes. */
+  async torrentCacheSize(): Promise<number> {
+    return torrentCacheSize(await torrentCacheDirectory());
   }
 
   /** Answers the bytes that stay. `openJobs`: the work folders of downloads that go on later. */
@@ -369,7 +379,7 @@ export class NativeTorrentEngine {
     this.#owner.value = owner;
     if (error) {
       const state = `failed: SAF permission required: ${errorText(error)}`;
-      this.#publishDownloadStatus(session, { state, downloadedBytes: 0, totalBytes: 0, path: root ?? "" });
+      this.#publishDownloadStatus(session, { state, downloadedBytes: 0, totalBytes: 0, path: root ?? "" }, -1);
     }
     return session;
   }
@@ -497,7 +507,7 @@ export class NativeTorrentEngine {
     if (state === "complete" && session.copy) {
       await session.copy.settled();
       if (this.#session !== session) return;
-      this.#publishDownloadStatus(session, { ...bytes, state: "finalizing", path });
+      this.#publishDownloadStatus(session, { ...bytes, state: "finalizing", path }, message.fileIndex);
       try {
         path = await session.copy.finish(message.fileName);
       } catch (error) {
@@ -505,16 +515,17 @@ export class NativeTorrentEngine {
       }
       if (this.#session !== session) return;
     }
-    this.#publishDownloadStatus(session, { ...bytes, state, path });
+    this.#publishDownloadStatus(session, { ...bytes, state, path }, message.fileIndex);
     log(`Torrent complete-download state=${state}, bytes=${bytes.downloadedBytes}/${bytes.totalBytes}, path=${path}`);
   }
 
   #publishDownloadStatus(
     { source, generation }: Session,
     status: Omit<TarvixTorrentDownloadStatus, "sourceUrl" | "generation">,
+    fileIndex: number,
   ): void {
     this.#lastDownloadStatus = { sourceUrl: source, generation, ...status };
-    for (const listener of this.#listeners) listener.onDownloadStatus?.(this.#lastDownloadStatus);
+    for (const listener of this.#listeners) listener.onDownloadStatus?.(this.#lastDownloadStatus, fileIndex);
   }
 
   #publishPeerStats(stats: TarvixTorrentPeerStats): void {

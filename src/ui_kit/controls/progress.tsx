@@ -31,6 +31,8 @@ export function ProgressRing({ value = null, size = 40, label }: ProgressProps &
           cy={size / 2}
           r={radius}
           stroke-dasharray={`${length * shown} ${length}`}
+          // Its round ends would show as a dot
+          visibility={shown === 0 ? "hidden" : undefined}
         />
       </svg>
     </span>

@@ -17,6 +17,8 @@ interface TextFieldProps {
   readonly error?: string | null;
   readonly kind?: "text" | "search" | "url" | "password" | "decimal";
   readonly autofocus?: boolean;
+  /** It keeps its text, and the focus. */
+  readonly readOnly?: boolean;
   readonly focusNode?: FocusNode | null;
   readonly viewKey?: string;
 }
@@ -47,6 +49,7 @@ export function TextField(props: TextFieldProps) {
           aria-describedby={error ? id : undefined}
           data-key={props.viewKey}
           data-autofocus={props.autofocus || undefined}
+          readOnly={props.readOnly}
           autocomplete="off"
           spellcheck={false}
           onInput={(event) => onInput(event.currentTarget.value)}

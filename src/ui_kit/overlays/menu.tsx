@@ -12,6 +12,8 @@ export interface MenuEntry {
   /** Set for entries of which one is chosen. */
   readonly isSelected?: boolean;
   readonly disabled?: boolean;
+  /** A line sets it and those below it apart. */
+  readonly startsGroup?: boolean;
   readonly run: () => void;
 }
 
@@ -45,6 +47,7 @@ function MenuView({ anchor, label, entries, close }: MenuViewProps) {
           role={isSelected === undefined ? "menuitem" : "menuitemradio"}
           aria-checked={isSelected}
           data-autofocus={isSelected || undefined}
+          data-starts-group={entry.startsGroup || undefined}
           disabled={entry.disabled}
           onClick={() => {
             close();

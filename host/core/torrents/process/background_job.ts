@@ -6,7 +6,7 @@ import { PieceFolder } from "./piece_folder.ts";
 import type { Shelf } from "./piece_store.ts";
 import type { Send } from "./stream_session.ts";
 import type { Swarm } from "./swarm.ts";
-import { piecesOf } from "./torrent_contents.ts";
+import { metadataOf, piecesOf } from "./torrent_contents.ts";
 
 type Start = TorrentRequests["StartBackgroundTorrentDownloadSignal"];
 
@@ -19,7 +19,7 @@ interface JobTools {
 
 const peersMs = 1000;
 
-/** Chosen files of a torrent that are fetched whole while nobody waits for them. */
+/** Chosen files of a torrent that are fetched whole while nobody waits for them. Without any it only tells what is there. */
 export class BackgroundJob {
   readonly #start: Start;
   readonly #send: Send;
@@ -61,6 +61,8 @@ export class BackgroundJob {
       const stopped = new Promise<never>((_, reject) => signal.addEventListener("abort", () => reject(signal.reason)));
       signal.throwIfAborted();
       const contents = await Promise.race([shared.contents, stopped]);
+      this.#send("TorrentMetadataSignal", metadataOf(requestId, contents));
+      if (fileIndexes.length === 0) return;
       const wanted = fileIndexes.map((fileIndex, order) => {
         const file = contents.files[fileIndex];
         if (!file) throw new Error("The torrent has no such file.");

@@ -43,8 +43,18 @@ export interface ChunkStore {
   destroy(done: (error: Error | null) => void): void;
 }
 
+interface Tracker {
+  destroy(): void;
+}
+
 export interface LibraryTorrent extends EventEmitter {
   readonly infoHash: string;
+  /** Missing for a moment after the torrent was added. */
+  announce?: string[];
+  /** Only its own trackers may know of it. */
+  readonly private?: boolean;
+  /** Null until the torrent looks for peers. */
+  readonly discovery: { _announce: string[]; tracker: Tracker; _createTracker(): Tracker } | null;
   readonly metadata: Uint8Array | null;
   readonly destroyed: boolean;
   readonly ready: boolean;

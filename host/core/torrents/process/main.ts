@@ -10,7 +10,8 @@ const log = (line: string) => console.error(line);
 const jobs = new Jobs({
   swarm: new Swarm(scope as PeerScope, log),
   server: new StreamServer(),
-  send: (answer: FromTorrents) => process.send?.(answer),
+  // Fails when the host is gone, which ends this soon.
+  send: (answer: FromTorrents) => process.send?.(answer, () => {}),
 });
 process.on("message", (request: ToTorrents) => {
   jobs.receive(request).catch((error) => log(`torrents: ${errorText(error)}`));

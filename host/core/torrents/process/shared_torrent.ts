@@ -87,9 +87,26 @@ export class SharedTorrent {
     };
   }
 
-  /** For a second source of the same torrent that has the metadata, when the first one had none. */
-  offerMetadata(parsed: ParsedTorrent): void {
-    if (parsed.info && !this.#torrent.metadata && !this.#torrent.destroyed) void this.#torrent._onMetadata(parsed);
+  /** Takes from a second source of the same torrent what the first one lacked: trackers and metadata. */
+  offer(parsed: ParsedTorrent): void {
+    const torrent = this.#torrent;
+    if (torrent.destroyed) return;
+    const { announce } = torrent;
+    if (!announce) return void torrent.once("infoHash", () => setImmediate(() => this.offer(parsed)));
+    const added = parsed.announce.filter((address) => !announce.includes(address));
+    if (added.length > 0 && !torrent.private) this.#askTrackers([...announce, ...added]);
+    if (parsed.info && !torrent.metadata) void torrent._onMetadata(parsed);
+  }
+
+  /** The library asks only those that it knew at the start. */
+  #askTrackers(addresses: string[]): void {
+    this.#torrent.announce = addresses;
+    const { discovery } = this.#torrent;
+    if (!discovery) return;
+    const before = discovery.tracker;
+    discovery._announce = addresses;
+    discovery.tracker = discovery._createTracker();
+    before.destroy();
   }
 
   /** Ends when the piece can be read. */
@@ -212,14 +229,16 @@ export class SharedTorrent {
   async #fill(copy: WholeCopy, contents: TorrentContents): Promise<void> {
     if (copy.file.length === 0) return;
     for (let index = copy.pieces.from; index <= copy.pieces.to && !this.failed.aborted; index++) {
-      if (copy.has(index)) continue;
-      if (this.store.has(index)) {
+      if (copy.has(index)) {
+        if (this.store.has(index)) this.#found(index);
+      } else if (this.store.has(index)) {
         await copy.write(index, await this.store.read(index, 0, lengthOfPiece(contents, index)));
       } else if (await this.store.readFound(index)) {
-        for (const kept of this.store.copiesWith(index)) kept.copy.add(index);
+        for (const kept of this.store.copiesWith(index)) await kept.copy.add(index);
         this.#found(index);
       }
     }
+    if (!this.failed.aborted) await copy.endCheck();
   }
 
   #found(index: number): void {

@@ -11,7 +11,7 @@ import { noPeers, type SharedTorrent } from "./shared_torrent.ts";
 import { StreamCache } from "./stream_cache.ts";
 import type { StreamServer } from "./stream_server.ts";
 import type { Swarm } from "./swarm.ts";
-import { piecesOf, type TorrentContents, type TorrentFile } from "./torrent_contents.ts";
+import { metadataOf, piecesOf, type TorrentContents, type TorrentFile } from "./torrent_contents.ts";
 
 export type Send = <K extends keyof TorrentAnswers>(name: K, message: TorrentAnswers[K]) => void;
 type Start = TorrentRequests["StartTorrentSignal"];
@@ -298,21 +298,6 @@ function chooseFile({ files }: TorrentContents, index: number): TorrentFile {
   const [largest] = files.filter((file) => file.isVideo && file.length > 0).sort((a, b) => b.length - a.length);
   if (!largest) throw new Error("The torrent has no streamable files.");
   return largest;
-}
-
-function metadataOf(id: number, { name, length, files }: TorrentContents): TorrentAnswers["TorrentMetadataSignal"] {
-  return {
-    id,
-    name,
-    totalSize: BigInt(length),
-    files: files.map(({ index, path, length, isVideo, isSubtitle }) => ({
-      index,
-      name: path,
-      length: BigInt(length),
-      isVideo,
-      isSubtitle,
-    })),
-  };
 }
 
 /** About where a position lies in the file; its beginning when that can't be told. */

@@ -46,7 +46,7 @@ export class Swarm {
     const entry = running ?? { shared: this.#open(parsed), users: 0 };
     this.#torrents.set(infoHash, entry);
     entry.users++;
-    if (running) entry.shared.offerMetadata(parsed);
+    if (running) entry.shared.offer(parsed);
     let isReleased = false;
     return {
       shared: entry.shared,

@@ -2,6 +2,7 @@ import { posix } from "node:path";
 import { isSubtitleFileName } from "../../../../src/shared/subtitles/files/subtitle_file_names.ts";
 import { partsOfOutsideName } from "../../../channels/allowed_paths.ts";
 import { incompleteName, mediaTypeOf } from "../../../channels/folders/media_names.ts";
+import type { TorrentAnswers } from "../messages.ts";
 import type { ParsedTorrent } from "./library.ts";
 
 export interface TorrentFile {
@@ -61,6 +62,25 @@ export function readContents(torrent: ParsedTorrent): TorrentContents {
         isSubtitle: isSubtitleFileName(path) && !/\.txt$/i.test(path),
       };
     }),
+  };
+}
+
+/** As the application is told of it. */
+export function metadataOf(
+  id: number,
+  { name, length, files }: TorrentContents,
+): TorrentAnswers["TorrentMetadataSignal"] {
+  return {
+    id,
+    name,
+    totalSize: BigInt(length),
+    files: files.map(({ index, path, length, isVideo, isSubtitle }) => ({
+      index,
+      name: path,
+      length: BigInt(length),
+      isVideo,
+      isSubtitle,
+    })),
   };
 }
 

@@ -3,6 +3,7 @@ import { type FileHandle, mkdir, open, rename } from "node:fs/promises";
 import { dirname } from "node:path";
 import { checkBelow, pathOfOutsideName } from "../../../channels/allowed_paths.ts";
 import { incompleteName } from "../../../channels/folders/media_names.ts";
+import { PieceNotes } from "./piece_notes.ts";
 import { piecesOf, type TorrentContents, type TorrentFile } from "./torrent_contents.ts";
 
 /** Where a whole file goes: below a folder, or into a document that somebody else names. */
@@ -15,8 +16,9 @@ export class WholeCopy {
   readonly #contents: TorrentContents;
   readonly #handle: FileHandle;
   readonly #finalPath: string;
-  readonly #held = new Set<number>();
-  /** How long the file was before, with bytes that nobody has checked yet. */
+  readonly #notes: PieceNotes;
+  readonly #held: Set<number>;
+  /** How much of the file was there before and has to be checked. */
   readonly foundBytes: number;
   #path: string;
   #finishing: Promise<string> | null = null;
@@ -24,7 +26,14 @@ export class WholeCopy {
   private constructor(
     contents: TorrentContents,
     file: TorrentFile,
-    opened: { handle: FileHandle; foundBytes: number; path: string; finalPath: string },
+    opened: {
+      handle: FileHandle;
+      notes: PieceNotes;
+      known: readonly number[] | null;
+      size: number;
+      path: string;
+      finalPath: string;
+    },
   ) {
     this.#contents = contents;
     this.file = file;
@@ -32,7 +41,10 @@ export class WholeCopy {
     this.#handle = opened.handle;
     this.#path = opened.path;
     this.#finalPath = opened.finalPath;
-    this.foundBytes = opened.foundBytes;
+    this.#notes = opened.notes;
+    const known = opened.known?.every((index) => this.#fits(index, opened.size)) ? opened.known : null;
+    this.#held = new Set(known);
+    this.foundBytes = known ? 0 : opened.size;
   }
 
   static async open(contents: TorrentContents, file: TorrentFile, target: CopyTarget): Promise<WholeCopy> {
@@ -50,8 +62,14 @@ export class WholeCopy {
       if (size === file.length && size > 0) await rename(finalPath, path);
     }
     const handle = await open(path, flags, 0o644);
-    const foundBytes = (await handle.stat()).size;
-    return new WholeCopy(contents, file, { handle, foundBytes, path, finalPath });
+    try {
+      const { size } = await handle.stat();
+      const { notes, known } = await PieceNotes.open({ path, hashes: contents.hashes });
+      return new WholeCopy(contents, file, { handle, notes, known, size, path, finalPath });
+    } catch (error) {
+      await handle.close();
+      throw error;
+    }
   }
 
   get path(): string {
@@ -72,6 +90,13 @@ export class WholeCopy {
     return this.#held.has(index);
   }
 
+  #fits(index: number, size: number): boolean {
+    const { from, to } = this.pieces;
+    if (!Number.isInteger(index) || index < from || index > to) return false;
+    const { inFile, length } = this.partOf(index);
+    return inFile + length <= size;
+  }
+
   /** The bytes of a piece that belong to this file: where they begin in the piece and in the file. */
   partOf(index: number): { inPiece: number; inFile: number; length: number } {
     const start = index * this.#contents.pieceLength;
@@ -87,12 +112,18 @@ export class WholeCopy {
       const { bytesWritten } = await this.#handle.write(piece, inPiece + written, length - written, inFile + written);
       written += bytesWritten;
     }
+    await this.add(index);
+  }
+
+  /** For what was written, or found and checked. */
+  async add(index: number): Promise<void> {
+    await this.#notes.add(index);
     this.#held.add(index);
   }
 
-  /** For what was found and checked. */
-  add(index: number): void {
-    this.#held.add(index);
+  /** All that was there before has been added. */
+  endCheck(): Promise<void> {
+    return this.#notes.endCheck();
   }
 
   /** `offset` counts from the beginning of the file. */
@@ -117,13 +148,14 @@ export class WholeCopy {
       await this.checkPresence();
       await this.flush();
       if (this.#path !== this.#finalPath) await rename(this.#path, this.#finalPath);
+      await this.#notes.delete();
       return (this.#path = this.#finalPath);
     })();
     return this.#finishing;
   }
 
-  close(): Promise<void> {
-    return this.#handle.close();
+  async close(): Promise<void> {
+    await Promise.all([this.#notes.close(), this.#handle.close()]);
   }
 }
 

@@ -1,4 +1,5 @@
 import { type ChildProcess, fork } from "node:child_process";
+import { once } from "node:events";
 import { writeFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
 
@@ -34,6 +35,14 @@ export class Seeder {
     const path = join(torrentFolder, `${answer.magnet.slice(20, 60)}.torrent`);
     await writeFile(path, Buffer.from(answer.torrent, "base64"));
     return { magnet: answer.magnet, path };
+  }
+
+  /** Limits what all peers get together, in bytes a second; -1: no limit. Answers the bytes that they got so far. */
+  async limitSpeed(speed: number): Promise<number> {
+    const answer = once(this.#child, "message");
+    this.#child.send({ speed });
+    const [{ sentBytes }] = await answer;
+    return sentBytes;
   }
 
   close(): void {

@@ -1,0 +1,383 @@
+import type { ReadonlySignal } from "@preact/signals";
+import { onTorrentDownloadAction } from "../../../platform/index.ts";
+import { errorText, log } from "../../../shared/log.ts";
+import type { TarvixTorrentDownloadStatus, TarvixTorrentMetadata } from "../../../shared/torrent_status.ts";
+import { sanitizeJobName } from "../background_download.ts";
+import type { NativeTorrentEngine } from "../native_torrent_engine.ts";
+import { magnetIdentity, torrentStorageKey } from "../torrent_sources.ts";
+import type { DownloadSurroundings } from "./download_surroundings.ts";
+import { canFit, TorrentInsufficientStorageException } from "./storage_status.ts";
+import {
+  defaultTorrentDisplayName,
+  deleteManagedTorrentFolder,
+  resolveSafTorrentFile,
+  torrentFolderName,
+} from "./task_folders.ts";
+import { TaskList } from "./task_list.ts";
+import { markFileComplete, runTorrentTask } from "./task_run.ts";
+import { fileAt, isActive, selectedBytes, selectedDownloadedBytes } from "./task_values.ts";
+import type { TorrentDownloadTask } from "./torrent_download_task.ts";
+import type { NewTorrentTask, TorrentDownloads, TorrentStorageStatus } from "./torrent_downloads.ts";
+import { torrentMediaIds } from "./torrent_media_ids.ts";
+
+interface Run {
+  readonly stop: AbortController;
+  readonly ended: Promise<void>;
+}
+
+const mostAtOnce = 8;
+const startDelayMs = 800;
+/** How long a run may take to end before its files are deleted all the same. */
+const runEndMs = 15_000;
+
+/** Downloads torrents in the background, some at a time, also after a restart. */
+export class TorrentDownloadManager implements TorrentDownloads {
+  readonly #engine: NativeTorrentEngine;
+  readonly #surroundings: DownloadSurroundings;
+  readonly #list = new TaskList();
+  readonly #runs = new Map<string, Run>();
+  /** By source, for those that had to be looked up. */
+  readonly #identities = new Map<string, string>();
+  #restored: Promise<void> | null = null;
+  #isPumping = false;
+  #adding: Promise<unknown> = Promise.resolve();
+  #lastId = 0;
+
+  constructor(engine: NativeTorrentEngine, surroundings: DownloadSurroundings) {
+    this.#engine = engine;
+    this.#surroundings = surroundings;
+  }
+
+  get tasks(): ReadonlySignal<readonly TorrentDownloadTask[]> {
+    return this.#list.tasks;
+  }
+
+  restoreTorrentTasks(): Promise<void> {
+    this.#restored ??= this.#restore();
+    return this.#restored;
+  }
+
+  async #restore(): Promise<void> {
+    onTorrentDownloadAction((action) => {
+      if (action === "pauseAll" || action === "stopAll") return this.pauseAllTorrentTasks();
+    });
+    const { torrentDownloads } = await this.#surroundings.loadSettings();
+    await this.#list.restore(torrentDownloads.autoResumeOnLaunch);
+    this.#engine.sessionOwner.subscribe((owner) => {
+      if (owner === null) this.#resumeThoseThatWaited();
+    });
+    this.#engine.listen({
+      onDownloadStatus: (status, fileIndex) => {
+        if (status.state === "complete") void this.#noteStreamedFile(status, fileIndex);
+      },
+    });
+    this.#pump();
+  }
+
+  async addTorrentTask(wanted: NewTorrentTask): Promise<TorrentDownloadTask> {
+    await this.restoreTorrentTasks();
+    const source = wanted.source.trim();
+    if (source === "" || !(wanted.sourceVerified || this.#surroundings.isTorrentUri(source))) {
+      throw new SyntaxError("A magnet link or .torrent file is required.");
+    }
+    const identityKey = await torrentStorageKey(source);
+    const findSame = () => this.#findOpen((task) => task.source === source || task.identityKey === identityKey);
+    const same = findSame();
+    if (same) return same;
+    const settings = await this.#surroundings.loadSettings();
+    if (!settings.torrentDownloads.enabled) throw new Error("The torrent download queue is disabled.");
+    const { files } = wanted.metadata ?? (await this.resolveMetadata(source));
+    const downloadDirectory =
+      wanted.downloadDirectory?.trim() || (await this.#surroundings.resolveDownloadDirectory(null));
+    const selectedFileIndexes = wanted.selectedFileIndexes ?? new Set<number>();
+    const totalBytes = selectedBytes(files, selectedFileIndexes);
+
+    const add = async () => {
+      const same = findSame();
+      if (same) return same;
+      const status = await this.torrentStorageStatus(downloadDirectory);
+      if (!canFit(status, totalBytes)) throw new TorrentInsufficientStorageException(totalBytes, status);
+      const displayName = wanted.displayName?.trim() || defaultTorrentDisplayName(source);
+      const now = Date.now();
+      this.#lastId = Math.max(this.#lastId + 1, now * 1000);
+      const task: TorrentDownloadTask = {
+        id: `${this.#lastId}_${identityKey}`,
+        source,
+        displayName,
+        identityKey,
+        storageKey: torrentFolderName(displayName, identityKey),
+        downloadDirectory,
+        state: wanted.startNow === false ? "paused" : "queued",
+        createdAt: now,
+        updatedAt: now,
+        files,
+        selectedFileIndexes,
+        sequentialDownload: wanted.sequentialDownload ?? false,
+        currentFileIndex: null,
+        completedFileIndexes: new Set(),
+        downloadPaths: new Map(),
+        fileDownloadedBytes: new Map(),
+        downloadedBytes: 0,
+        totalBytes,
+        downloadSpeedBytes: 0,
+        connectedSeeders: 0,
+        connectedLeechers: 0,
+        knownPeers: 0,
+        errorMessage: null,
+      };
+      this.#list.add(task);
+      setTimeout(() => this.#pump(), startDelayMs);
+      return task;
+    };
+    const turn = this.#adding.then(add);
+    this.#adding = turn.catch(() => {});
+    return turn;
+  }
+
+  async torrentStorageStatus(directory: string | null = null): Promise<TorrentStorageStatus> {
+    await this.restoreTorrentTasks();
+    const { downloadDirectory, torrentDownloads } = await this.#surroundings.loadSettings();
+    const place =
+      directory?.trim() || downloadDirectory?.trim() || (await this.#surroundings.publicDownloadDirectory());
+    const freeBytes = await this.#surroundings.freeDiskSpace(place);
+    const reservedBytes = this.tasks
+      .peek()
+      .filter(
+        ({ state, ...task }) => task.downloadDirectory === place && state !== "completed" && state !== "cancelled",
+      )
+      .reduce((sum, { totalBytes, downloadedBytes }) => sum + Math.max(0, totalBytes - downloadedBytes), 0);
+    return { freeBytes, reservedBytes, minFreeSpaceBytes: torrentDownloads.minFreeSpace };
+  }
+
+  async resolveMetadata(source: string): Promise<TarvixTorrentMetadata> {
+    await this.restoreTorrentTasks();
+    return this.#engine.resolveTorrentMetadata(source);
+  }
+
+  async findTorrentTaskForSource(source: string): Promise<TorrentDownloadTask | null> {
+    await this.restoreTorrentTasks();
+    const known = this.#findBySource(source);
+    if (known) return known;
+    const identity = await torrentStorageKey(source);
+    this.#identities.set(source, identity);
+    return this.#findOpen(({ identityKey }) => identityKey === identity);
+  }
+
+  /** How far the torrent has come; null when it isn't in the queue. */
+  progressForSource(source: string): { isComplete: boolean; downloadedBytes: number; totalBytes: number } | null {
+    const task = this.#findBySource(source);
+    if (!task) return null;
+    const { state, downloadedBytes, totalBytes } = task;
+    return { isComplete: state === "completed", downloadedBytes, totalBytes };
+  }
+
+  #findBySource(source: string): TorrentDownloadTask | null {
+    const identity = magnetIdentity(source) ?? this.#identities.get(source);
+    return this.#findOpen((task) => task.source === source || task.identityKey === identity);
+  }
+
+  #findOpen(matches: (task: TorrentDownloadTask) => boolean): TorrentDownloadTask | null {
+    return this.tasks.peek().find((task) => task.state !== "cancelled" && matches(task)) ?? null;
+  }
+
+  async pauseTorrentTask(id: string): Promise<void> {
+    await this.restoreTorrentTasks();
+    this.#list.change(id, { state: "paused", downloadSpeedBytes: 0, errorMessage: null });
+    this.#stop(id);
+  }
+
+  async pauseAllTorrentTasks(): Promise<void> {
+    await this.restoreTorrentTasks();
+    for (const { id } of this.tasks.peek().filter(isActive)) await this.pauseTorrentTask(id);
+  }
+
+  /** Also tries again what failed or was cancelled. */
+  async resumeTorrentTask(id: string): Promise<void> {
+    await this.restoreTorrentTasks();
+    const task = this.#list.find(id);
+    if (!task || task.state === "completed") return;
+    this.#list.change(id, { state: "queued", downloadSpeedBytes: 0, errorMessage: null });
+    this.#pump();
+  }
+
+  async cancelTorrentTask(id: string): Promise<void> {
+    await this.restoreTorrentTasks();
+    this.#list.change(id, { state: "cancelled", downloadSpeedBytes: 0 });
+    this.#stop(id);
+  }
+
+  async removeTorrentTask(id: string, { deleteFiles }: { deleteFiles: boolean }): Promise<void> {
+    await this.restoreTorrentTasks();
+    const task = this.#list.find(id);
+    if (!task) return;
+    const run = this.#runs.get(id);
+    this.#stop(id);
+    this.#list.remove(id);
+    await endOf(run);
+    await this.#engine.forgetBackgroundTorrentDownload(id);
+    if (deleteFiles) await this.#deleteFiles(task);
+    this.#pump();
+  }
+
+  /** A task that was added again after it was cancelled has the same folder, and the player's memory with it. */
+  async #deleteFiles(task: TorrentDownloadTask): Promise<void> {
+    const { downloadDirectory: directory, storageKey: folderName } = task;
+    const others = this.tasks.peek();
+    if (!others.some((other) => other.downloadDirectory === directory && other.storageKey === folderName)) {
+      const isGranted = this.#surroundings.isSafStoragePath(directory);
+      await deleteManagedTorrentFolder({ directory, folderName, isGranted });
+    }
+    const needed = new Set(others.flatMap(torrentMediaIds));
+    await this.#surroundings.forgetMediaMemory(torrentMediaIds(task).filter((mediaId) => !needed.has(mediaId)));
+  }
+
+  /** Ends when nothing is written any more. The files stay. */
+  async clearTorrentTasks(): Promise<void> {
+    await this.restoreTorrentTasks();
+    const runs = [...this.#runs.values()];
+    for (const id of this.#runs.keys()) this.#stop(id);
+    this.#list.clear();
+    await Promise.all(runs.map(endOf));
+  }
+
+  async releasePlayerFromTorrentTask(sourceOrId: string): Promise<void> {
+    await this.restoreTorrentTasks();
+    const task = this.#list.find(sourceOrId) ?? (await this.findTorrentTaskForSource(sourceOrId));
+    if (task?.state === "waitingForPlayer") {
+      this.#list.change(task.id, { state: "queued", downloadSpeedBytes: 0, errorMessage: null });
+    }
+    this.#pump();
+  }
+
+  async validateCompletedTorrentFile(id: string, fileIndex: number): Promise<string | null> {
+    await this.restoreTorrentTasks();
+    const task = this.#list.find(id);
+    const file = task && fileAt(task, fileIndex);
+    const recorded = task?.downloadPaths.get(fileIndex);
+    if (!file || !recorded) return null;
+    const { downloadDirectory: directory, storageKey: folderName } = task;
+    const folder = { directory, folderName, isGranted: this.#surroundings.isSafStoragePath(directory) };
+    const wanted = { fileName: file.name, expectedSize: file.length, preferredUri: recorded };
+    let found: string | null;
+    try {
+      found = await resolveSafTorrentFile(folder, wanted);
+    } catch (error) {
+      log(`Unable to validate completed torrent file: ${errorText(error)}`);
+      return null;
+    }
+    if (!found) this.#forgetFile(id, fileIndex);
+    else if (found !== recorded) {
+      const { downloadPaths } = this.#list.find(id) ?? task;
+      this.#list.change(id, { downloadPaths: new Map(downloadPaths).set(fileIndex, found) });
+    }
+    return found || null;
+  }
+
+  /** It is gone, and is to be downloaded again. */
+  #forgetFile(id: string, fileIndex: number): void {
+    const task = this.#list.find(id);
+    if (!task) return;
+    const completedFileIndexes = new Set(task.completedFileIndexes);
+    const downloadPaths = new Map(task.downloadPaths);
+    const fileDownloadedBytes = new Map(task.fileDownloadedBytes);
+    for (const known of [completedFileIndexes, downloadPaths, fileDownloadedBytes]) known.delete(fileIndex);
+    const changes = { completedFileIndexes, downloadPaths, fileDownloadedBytes };
+    this.#list.change(id, {
+      ...changes,
+      state: task.state === "completed" ? "queued" : task.state,
+      errorMessage: null,
+      downloadedBytes: selectedDownloadedBytes({ ...task, ...changes }),
+      downloadSpeedBytes: 0,
+    });
+  }
+
+  /** Answers the bytes that stay. */
+  async pruneTorrentCacheToLimit(limit: number): Promise<number> {
+    return this.#engine.pruneTorrentCacheToLimit(limit, await this.#openJobs());
+  }
+
+  /** Answers the bytes that were freed. */
+  async clearTorrentCache(): Promise<number> {
+    return this.#engine.clearTorrentCache(await this.#openJobs());
+  }
+
+  /** Those that go on later need what they have. */
+  async #openJobs(): Promise<string[]> {
+    await this.restoreTorrentTasks();
+    const open = this.tasks.peek().filter(({ state }) => state !== "completed" && state !== "cancelled");
+    return open.map(({ id }) => sanitizeJobName(id));
+  }
+
+  torrentCacheSize(): Promise<number> {
+    return this.#engine.torrentCacheSize();
+  }
+
+  showTorrentDownloads(): void {
+    this.#surroundings.showTorrentDownloads();
+  }
+
+  #pump(): void {
+    this.#startQueued().catch((error) => log(`Unable to start torrent downloads: ${errorText(error)}`));
+  }
+
+  async #startQueued(): Promise<void> {
+    if (this.#isPumping) return;
+    this.#isPumping = true;
+    try {
+      const { torrentDownloads: settings } = await this.#surroundings.loadSettings();
+      if (!settings.enabled) return;
+      const limit = Math.min(mostAtOnce, Math.max(1, settings.maxConcurrentDownloads));
+      while (this.#runs.size < limit) {
+        const next = this.tasks.peek().find(({ id, state }) => state === "queued" && !this.#runs.has(id));
+        if (!next) break;
+        const { id } = next;
+        const stop = new AbortController();
+        const tools = { list: this.#list, engine: this.#engine, settings, signal: stop.signal };
+        const ended = runTorrentTask(id, tools).then(() => {
+          this.#runs.delete(id);
+          this.#pump();
+        });
+        this.#runs.set(id, { stop, ended });
+      }
+    } finally {
+      this.#isPumping = false;
+    }
+  }
+
+  #stop(id: string): void {
+    const run = this.#runs.get(id);
+    if (!run) return;
+    run.stop.abort();
+    this.#engine.stopBackgroundTorrentDownload(id);
+  }
+
+  #resumeThoseThatWaited(): void {
+    for (const { id, state } of this.tasks.peek()) {
+      if (state === "waitingForPlayer") this.#list.change(id, { state: "queued", errorMessage: null }, "soon");
+    }
+    this.#pump();
+  }
+
+  /** The player made a whole copy of a file that a task wants. */
+  async #noteStreamedFile({ sourceUrl, path }: TarvixTorrentDownloadStatus, reportedIndex: number): Promise<void> {
+    const task = sourceUrl === "" ? null : await this.findTorrentTaskForSource(sourceUrl);
+    if (!task) return;
+    const index = reportedIndex < 0 ? task.currentFileIndex : reportedIndex;
+    if (index === null || !fileAt(task, index)) return;
+    markFileComplete(this.#list, task.id, index, path ?? "");
+    const { state, completedFileIndexes, files } = this.#list.find(task.id)!;
+    log(
+      state === "completed"
+        ? `Torrent task completed from native file event: ${task.id}.`
+        : `Torrent file completion reconciled: task=${task.id}, file=${index} (${completedFileIndexes.size}/${files.length})`,
+    );
+  }
+}
+
+async function endOf(run: Run | undefined): Promise<void> {
+  if (!run) return;
+  const timeout = Promise.withResolvers<void>();
+  const timer = setTimeout(timeout.resolve, runEndMs);
+  await Promise.race([run.ended, timeout.promise]);
+  clearTimeout(timer);
+}

@@ -1,0 +1,26 @@
+import { pick } from "../../ui_kit/index.ts";
+
+const noSpace = () => pick("No hay espacio suficiente en el dispositivo.", "There isn't enough space on the device.");
+const damaged = () => pick("El archivo torrent está dañado.", "The torrent file is damaged.");
+
+/** What the native engine reports, in the user's words. */
+const faults: Readonly<Record<string, () => string>> = {
+  insufficientSpace: noSpace,
+  cacheInsufficientSpace: noSpace,
+  "The torrent file is damaged.": damaged,
+  "The torrent is damaged.": damaged,
+  "This magnet link names no torrent.": () =>
+    pick("Este enlace magnet no lleva a ningún torrent.", "This magnet link leads to no torrent."),
+  "The file or its folder was removed.": () =>
+    pick("El archivo o su carpeta ya no está.", "The file or its folder is gone."),
+  "Timed out while resolving torrent metadata.": () =>
+    pick("Nadie comparte este torrent ahora mismo.", "Nobody is sharing this torrent right now."),
+  "The torrent engine ended.": () =>
+    pick("El motor de torrents se detuvo. Inténtalo de nuevo.", "The torrent engine stopped. Try again."),
+};
+
+/** For the message of a failed lookup or download; an unknown one stays as it is. */
+export function torrentFaultText(message: string): string {
+  const reason = message.replace(/^failed: /, "");
+  return faults[reason]?.() ?? reason;
+}

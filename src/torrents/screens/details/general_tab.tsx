@@ -1,0 +1,31 @@
+import { formatByteSize } from "../../../shared/file_size_text.ts";
+import { localTimeText } from "../../../shared/local_time_text.ts";
+import { pick } from "../../../ui_kit/index.ts";
+import { torrentDirectoryLabel } from "../../engine/tasks/task_folders.ts";
+import { selectedFiles } from "../../engine/tasks/task_values.ts";
+import type { TorrentDownloadTask } from "../../engine/tasks/torrent_download_task.ts";
+import { torrentFaultText } from "../../engine/torrent_fault_text.ts";
+
+export function GeneralTab({ task }: { readonly task: TorrentDownloadTask }) {
+  const rows = [
+    [pick("Ruta de guardado", "Save path"), torrentDirectoryLabel(task.downloadDirectory)],
+    [pick("Tamaño seleccionado", "Selected size"), formatByteSize(task.totalBytes)],
+    [pick("Archivos", "Files"), `${selectedFiles(task).length} / ${task.files.length}`],
+    [pick("Descarga secuencial", "Sequential download"), task.sequentialDownload ? pick("Sí", "Yes") : "No"],
+    ["Hash", task.identityKey],
+    [pick("Agregado", "Added"), localTimeText(task.createdAt).replace("T", " ")],
+  ];
+  if (task.errorMessage) rows.push(["Error", torrentFaultText(task.errorMessage)]);
+  return (
+    <div class="task-details__page">
+      <dl class="task-facts">
+        {rows.map(([label, value]) => (
+          <div key={label}>
+            <dt>{label}</dt>
+            <dd>{value}</dd>
+          </div>
+        ))}
+      </dl>
+    </div>
+  );
+}

@@ -1,0 +1,56 @@
+import type { CastSubtitleTrack } from "../../../cast/models/cast_media_request.ts";
+import { platform } from "../../../platform/index.ts";
+import type { TarvixSubtitlesSource } from "../../../player/subtitles/subtitle_source.ts";
+import { fileAddress } from "../../../player/video/engine_source.ts";
+import {
+  isSubtitleFileName,
+  subtitleFileExtension,
+  subtitleMimeTypeFor,
+} from "../../../shared/subtitles/files/subtitle_file_names.ts";
+import { pick } from "../../../ui_kit/index.ts";
+
+const keptMs = 24 * 60 * 60_000;
+
+/** Subtitles of a film as a receiver gets them. Pictures and what can't be reached are left out. */
+export async function castSubtitleTracks(sources: readonly TarvixSubtitlesSource[]): Promise<CastSubtitleTrack[]> {
+  const tracks: CastSubtitleTrack[] = [];
+  for (const [place, source] of sources.entries()) {
+    if (source.bitmap) continue;
+    const label = source.name?.trim() || `${pick("Subtítulo", "Subtitle")} ${place + 1}`;
+    const given = source.urls?.map((url) => url.trim()).find((url) => url !== "");
+    const address = given ? addressOf(given) : source.content?.trim() && (await writeSubtitle(source.content, label));
+    if (!address) continue;
+    tracks.push({
+      url: address,
+      label,
+      language: source.language?.trim() || "und",
+      mimeType: subtitleMimeTypeFor(new URL(address).pathname),
+      isDefault: source.selectedByDefault,
+    });
+  }
+  return tracks;
+}
+
+/** A drive letter is no scheme. */
+function addressOf(place: string): string {
+  return /^[a-z]:[\\/]/i.test(place) || !URL.canParse(place) ? fileAddress(place) : place;
+}
+
+async function writeSubtitle(text: string, label: string): Promise<string> {
+  const { directories, files } = platform();
+  const folder = `${directories.temporary}/lumora_cast_subtitles`;
+  await files.createFolder(folder);
+  void removeOldFiles(folder).catch(() => {});
+  const extension = isSubtitleFileName(label) ? subtitleFileExtension(label) : "srt";
+  const path = `${folder}/subtitle-${Math.round((performance.timeOrigin + performance.now()) * 1000)}.${extension}`;
+  await files.write(path, text);
+  return fileAddress(path);
+}
+
+async function removeOldFiles(folder: string): Promise<void> {
+  const { files } = platform();
+  const oldest = Date.now() - keptMs;
+  for (const { kind, name, modifiedMs } of await files.list(folder)) {
+    if (kind === "file" && modifiedMs < oldest) await files.remove(`${folder}/${name}`);
+  }
+}

@@ -1,0 +1,38 @@
+import { formatByteSize } from "../../../shared/file_size_text.ts";
+import { fileNameOfPath, type TarvixTorrentFile } from "../../../shared/torrent_status.ts";
+import { type Icon, MovieIcon, showBottomSheet } from "../../../ui_kit/index.ts";
+import { FileEntry } from "../files/file_entry.tsx";
+import { LongList } from "../files/long_list.tsx";
+import "./choose_video.css";
+
+/** Asks only when there is a choice. Null: none was chosen. */
+export async function chooseVideo(
+  files: readonly TarvixTorrentFile[],
+  title: string,
+  ActionIcon: Icon,
+): Promise<TarvixTorrentFile | null> {
+  if (files.length < 2) return files[0] ?? null;
+  return showBottomSheet<TarvixTorrentFile>({
+    label: title,
+    content: (sheet) => (
+      <>
+        <h2 class="choose-video__title">{title}</h2>
+        <LongList
+          count={files.length}
+          rowHeight={72}
+          label={title}
+          keyOf={(place) => files[place]!.index}
+          row={(place) => {
+            const file = files[place]!;
+            return (
+              <button type="button" class="file-row" onClick={() => sheet.close(file)}>
+                <FileEntry icon={MovieIcon} name={fileNameOfPath(file.name)} facts={formatByteSize(file.length)} />
+                <ActionIcon size={20} aria-hidden="true" />
+              </button>
+            );
+          }}
+        />
+      </>
+    ),
+  }).result;
+}
