@@ -8,6 +8,7 @@ import { createBackgroundWork } from "./background/background.ts";
 import { createBrowserHistory } from "./browser_history.ts";
 import { connectToHost, type HostConnection } from "./connection.ts";
 import { createDeviceFileHandlers } from "./device_files.ts";
+import { createDownloadNotices } from "./download_notices.tsx";
 import { measureRefreshRate } from "./frame_timings.ts";
 import { createPageLifecycle } from "./lifecycle.ts";
 import { createMediaServiceClient, type MediaServiceClient } from "./media_engine/media_service_client.ts";
@@ -43,8 +44,9 @@ async function createPagePlatform(link: HostLink, leave: () => void): Promise<Pa
   const mediaService = createMediaServiceClient(peer);
   const { addPageEvents: addEvents, mediaVolume: volume } = services;
   const { handlers, videoSurfaces } = createPlayerChannel({ addEvents, service: mediaService, volume });
-  services.addPageChannel(channelNames.player, {
+  const player = services.addPageChannel(channelNames.player, {
     ...handlers,
+    ...createDownloadNotices((kind): Promise<void> => player.call(`${kind}DownloadAction`, "pauseAll")),
     ...createDeviceFileHandlers(peer),
     setDisplayCutoutMode: ({ fullscreen }) => setCutoutCovered(fullscreen),
   });

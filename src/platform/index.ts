@@ -2,6 +2,7 @@ export { channelNames } from "../shared/channel_names.ts";
 export { MissingMethodError, PlatformError } from "../shared/host_protocol/index.ts";
 export * from "./background.ts";
 export * from "./device.ts";
+export * from "./download_actions.ts";
 export * from "./files.ts";
 export * from "./history.ts";
 export * from "./http.ts";

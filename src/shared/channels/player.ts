@@ -107,8 +107,27 @@ export type ChoosingCalls = {
   openDownloadDirectory: DiskCalls["openDownloadDirectory"];
 };
 
+/** What a standing notice says about the downloads of one kind. */
+export type DownloadNotice = {
+  /** How many run or wait; at 0 the notice goes. */
+  active: number;
+  completed: number;
+  /** As text, such as "1.5 MiB/s". */
+  speed: string;
+  /** At most five. */
+  lines: readonly string[];
+};
+
+/** Each call replaces the notice of its kind. */
+export type DownloadNoticeCalls = {
+  updateTorrentDownloadService: { args: DownloadNotice; result: null };
+  /** `progress`: 0 to 1000, of all together. */
+  updateWebDownloadService: { args: DownloadNotice & { progress: number; indeterminate: boolean }; result: null };
+};
+
 export type PlayerPageCalls = PlaybackCalls &
-  ChoosingCalls & { setDisplayCutoutMode: { args: { fullscreen: boolean }; result: null } };
+  ChoosingCalls &
+  DownloadNoticeCalls & { setDisplayCutoutMode: { args: { fullscreen: boolean }; result: null } };
 
 /** The folder of one download in a granted one. */
 export type DownloadFolder = { directory: string; folderName: string };
