@@ -28,7 +28,7 @@ export function StandalonePlayerPage({ controller, title }: StandalonePlayerPage
   );
 }
 
-/** The page disposes of the controller when it is closed. */
-export function showStandalonePlayer(controller: TarvixController, title: string): void {
-  void find("navigator").push(() => <StandalonePlayerPage controller={controller} title={title} />);
+/** Ends when the page is closed, which disposes of the controller. */
+export async function showStandalonePlayer(controller: TarvixController, title: string): Promise<void> {
+  await find("navigator").push(() => <StandalonePlayerPage controller={controller} title={title} />);
 }

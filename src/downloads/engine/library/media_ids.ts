@@ -28,3 +28,16 @@ export function deviceMediaId(path: string): string {
 export function libraryAliasIds(path: string): readonly string[] {
   return [`library:${path.trim()}`];
 }
+
+export function torrentMediaAliasIds(
+  fileIndex: number,
+  { identityKey, storageKey, id }: TorrentKeys,
+): readonly string[] {
+  const names = [
+    ["torrent", identityKey],
+    ["torrent", storageKey],
+    ["library:torrent", id],
+  ] as const;
+  const aliases = names.flatMap(([prefix, key]) => (key.trim() ? `${prefix}:${key.trim()}:${fileIndex}` : []));
+  return [...new Set(aliases)];
+}
