@@ -6,32 +6,19 @@ import { parseMediaSource } from "../../../player/sources/parse_media_source.ts"
 import { discoverSubtitlesBesideFile } from "../../../player/subtitles/discover_subtitles.ts";
 import { subtitleSourcesFromPickedFiles } from "../../../player/subtitles/picked_subtitles.ts";
 import { createSubtitlesSource, type TarvixSubtitlesSource } from "../../../player/subtitles/subtitle_source.ts";
-import { completedFileAt, findCompletedSafDownload } from "../../../player/torrent/completed_download.ts";
+import { findCompletedSafDownload } from "../../../player/torrent/completed_download.ts";
 import { findOrNull } from "../../../services/registry.ts";
 import { errorText, log } from "../../../shared/log.ts";
-import { pick } from "../../../ui_kit/index.ts";
-import type { MediaDownloadRecord } from "../records/media_download_record.ts";
-import type { LibraryItem } from "./library_item.ts";
 import {
   deviceMediaId,
   libraryAliasIds,
   torrentFileMediaId,
   torrentMediaAliasIds,
-  webDownloadAliasIds,
-  webDownloadMediaId,
-} from "./media_ids.ts";
-
-/** Knows better than a look at the disk whether the finished file of a torrent is whole. */
-export interface CompletedTorrentFiles {
-  /** Where it lies; null when it has to be downloaded again. */
-  validateCompletedTorrentFile(taskId: string, fileIndex: number): Promise<string | null>;
-}
-
-declare module "../../../services/registry.ts" {
-  interface Services {
-    completedTorrentFiles: CompletedTorrentFiles;
-  }
-}
+} from "../../../shared/media_identities.ts";
+import { pick } from "../../../ui_kit/index.ts";
+import type { MediaDownloadRecord } from "../records/media_download_record.ts";
+import type { LibraryItem } from "./library_item.ts";
+import { webDownloadAliasIds, webDownloadMediaId } from "./media_ids.ts";
 
 /** What plays an entry, with the subtitles beside it. Its failures can be shown to the user. */
 export function openLibraryItem(item: LibraryItem): Promise<TarvixDataSource> {
@@ -71,18 +58,18 @@ async function openWebDownload({ webDownloadId, title }: LibraryItem): Promise<T
   return source;
 }
 
-async function openTorrentFile(item: LibraryItem): Promise<TarvixDataSource> {
-  const { torrentTaskId, torrentFileIndex: index, title, kind } = item;
-  const task = findOrNull("torrentDownloads")
-    ?.tasks.peek()
-    .find(({ id }) => id === torrentTaskId);
-  if (!task || index === null) {
+async function openTorrentFile({
+  torrentTaskId,
+  torrentFileIndex: index,
+  title,
+  kind,
+}: LibraryItem): Promise<TarvixDataSource> {
+  const torrents = findOrNull("torrentDownloads");
+  const task = torrents?.tasks.peek().find(({ id }) => id === torrentTaskId);
+  if (!torrents || !task || index === null) {
     throw new Error(pick("La descarga torrent ya no está disponible.", "The torrent download is no longer available."));
   }
-  const files = findOrNull("completedTorrentFiles");
-  const path = files
-    ? await files.validateCompletedTorrentFile(task.id, index)
-    : (await completedFileAt(task.downloadPaths.get(index) ?? item.path))?.location;
+  const path = await torrents.validateCompletedTorrentFile(task.id, index);
   if (!path) throw new Error("El archivo descargado ya no existe.");
   return sourceOf(path, {
     name: title,

@@ -37,6 +37,13 @@ export interface TorrentDownloads {
   cancelTorrentTask(id: string): Promise<void>;
   removeTorrentTask(id: string, options: { deleteFiles: boolean }): Promise<void>;
   clearTorrentTasks(): Promise<void>;
+  /**
+   * Where a finished file lies now: a path, or the address of a document. Null when it isn't finished; one that is gone
+   * is to be downloaded again.
+   */
+  validateCompletedTorrentFile(id: string, fileIndex: number): Promise<string | null>;
+  /** The player is done with this torrent, given by its source or its task's id. */
+  releasePlayerFromTorrentTask(sourceOrId: string): Promise<void>;
 }
 
 declare module "../../../services/registry.ts" {
