@@ -4,10 +4,12 @@ import { CatalogueSearchService } from "../../catalogue/service/catalogue_search
 import { EngineActionService } from "../../content_engine/actions/engine_action_service.ts";
 import { MediaOptionsController } from "../../content_engine/options/media_options_controller.ts";
 import { fetchTranslationThroughEngine } from "../../content_engine/requests/translation_fetch.ts";
+import { DefaultMediaSourceGate } from "../../content_engine/sources/media_source_gate.ts";
 import { ContentEngineStartup } from "../../content_engine/startup/content_engine_startup.ts";
 import { PersistentBox } from "../../core_bridge/index.ts";
 import { MediaActionsService } from "../../details/actions/media_actions_service.ts";
 import { openTitle } from "../../details/actions/open_title.ts";
+import { MediaDownloadManager } from "../../downloads/engine/manager/media_download_manager.ts";
 import { platform } from "../../platform/index.ts";
 import {
   isSafStoragePath,
@@ -18,7 +20,7 @@ import {
 import { applyAppTorrentDefaults } from "../../player/settings/global_settings.ts";
 import { torrentDownloadSettings } from "../../player/settings/torrent_download_settings.ts";
 import { SubtitleTranslationCache } from "../../player/subtitles/translation/translation_cache.ts";
-import { put } from "../../services/registry.ts";
+import { find, put } from "../../services/registry.ts";
 import { NativeTorrentEngine } from "../../torrents/engine/native_torrent_engine.ts";
 import { createAppHttpClient, setPosterCardWidth, ThemeService } from "../../ui_kit/index.ts";
 import { loadBrightness, loadEpisodeOrder, loadVideoOptions } from "../options/video_options.ts";
@@ -54,6 +56,10 @@ export async function initializeGlobals(isTv: boolean): Promise<void> {
   });
   put("nativeTorrentEngine", torrentEngine);
   put("torrentStreams", torrentEngine);
+  const downloads = new MediaDownloadManager();
+  put("mediaDownloads", downloads);
+  put("webDownloadStorage", downloads);
+  put("downloadSourceGate", new DefaultMediaSourceGate(find("httpClient")));
   put("mediaActionsService", new MediaActionsService());
   put("nativeTranslationFetch", fetchTranslationThroughEngine);
   put("activeTranslationCache", new SubtitleTranslationCache(`${directories.support}/translated_subtitles`));

@@ -7,6 +7,9 @@ import { log } from "../../shared/log.ts";
 import type { FromCore } from "../../shared/messages/index.ts";
 import { pick } from "../../ui_kit/index.ts";
 
+/** What the run of a download needs of the native core. */
+export type NativeDownloader = Pick<NativeMediaDownloadBridge, "startNativeDownload" | "cancelNativeDownload">;
+
 export interface NativeMediaDownloadProgress {
   /** Such as "sizing", "progress" or "muxing". */
   readonly status: string;

@@ -49,6 +49,12 @@ export interface SourceGate {
   }>;
 }
 
+declare module "../../../services/registry.ts" {
+  interface Services {
+    downloadSourceGate: SourceGate;
+  }
+}
+
 export interface AnalyzerServices {
   readonly http: HttpClient;
   readonly cache: SharedMediaManifestCache;

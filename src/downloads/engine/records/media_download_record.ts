@@ -44,3 +44,38 @@ export interface MediaDownloadRecord {
   readonly subtitleUris: readonly string[];
   readonly error: string | null;
 }
+
+const activeStates: ReadonlySet<MediaDownloadTaskState> = new Set(["queued", "analyzing", "downloading", "muxing"]);
+
+/** Whether it runs or waits for its turn. */
+export function isActiveDownload({ state }: Pick<MediaDownloadRecord, "state">): boolean {
+  return activeStates.has(state);
+}
+
+/** 0 to 1; 0 while the size is unknown. */
+export function byteFraction({
+  downloadedBytes,
+  totalBytes,
+}: Pick<MediaDownloadRecord, "downloadedBytes" | "totalBytes">): number {
+  return totalBytes < 1 ? 0 : clampedFraction(downloadedBytes / totalBytes);
+}
+
+/** 0 to 1; 0 while their number is unknown. */
+export function resourceFraction({
+  completedResources,
+  totalResources,
+}: Pick<MediaDownloadRecord, "completedResources" | "totalResources">): number {
+  return totalResources < 1 ? 0 : clampedFraction(completedResources / totalResources);
+}
+
+/** Of what the download is doing now, 0 to 1; null when it can't be told. */
+export function webDownloadFraction(record: MediaDownloadRecord): number | null {
+  if (record.state === "muxing" && record.processingProgress !== null)
+    return clampedFraction(record.processingProgress);
+  if (record.totalBytes > 0) return byteFraction(record);
+  return record.totalResources >= 1 ? resourceFraction(record) : null;
+}
+
+function clampedFraction(value: number): number {
+  return Math.min(1, Math.max(0, value));
+}
