@@ -3,10 +3,20 @@ import { FavoritesPage } from "../../catalogue/favorites/favorites_page.tsx";
 import { SearchPage } from "../../catalogue/search/search_page.tsx";
 import { TvHome } from "../../catalogue/tv/tv_home.tsx";
 import { usePage } from "../../navigation/page_stack.tsx";
-import { BookmarkIcon, HomeIcon, moveFocus, PagePlace, pick, SearchIcon, SettingsIcon } from "../../ui_kit/index.ts";
+import {
+  BookmarkIcon,
+  HomeIcon,
+  moveFocus,
+  PagePlace,
+  pick,
+  SearchIcon,
+  SettingsIcon,
+  VideoLibraryIcon,
+} from "../../ui_kit/index.ts";
 import { chooseUiMode } from "../main_layout/choose_ui_mode.tsx";
 import { confirmExit } from "../main_layout/confirm_exit.ts";
 import { useExitGuard } from "../main_layout/exit_guard.ts";
+import { MediaDestination } from "../main_layout/media_destination.tsx";
 import { TvSettingsPage } from "../settings/tv/tv_settings_page.tsx";
 import { type TvDestination, TvSideMenu } from "./tv_side_menu.tsx";
 import "./tv_main_layout.css";
@@ -16,6 +26,7 @@ const destinations: readonly TvDestination[] = [
   { text: () => pick("Buscar", "Search"), icon: SearchIcon, page: SearchPage, takesFocus: true },
   { text: () => pick("Favoritos", "Favorites"), icon: BookmarkIcon, page: FavoritesPage, takesFocus: true },
   { text: () => pick("Configuración", "Settings"), icon: SettingsIcon, page: TvSettingsPage, takesFocus: false },
+  { text: () => pick("Biblioteca", "Library"), icon: VideoLibraryIcon, page: MediaDestination, takesFocus: true },
 ];
 
 /** The main screen on a TV: a menu at the side, the chosen page beside it. */

@@ -9,7 +9,7 @@ import type { VideoScale } from "../../shared/video_scale.ts";
 import type { PlayerPageViews } from "../page_views.ts";
 
 const amber = 0xffffd740;
-const fits: Readonly<Record<VideoScale, VideoFit>> = { fit: "contain", cover: "cover", fill: "fill" };
+export const videoFits: Readonly<Record<VideoScale, VideoFit>> = { fit: "contain", cover: "cover", fill: "fill" };
 
 /** Of the player on the page. */
 export function playerPageConfiguration(
@@ -27,7 +27,7 @@ export function playerPageConfiguration(
     errorBuilder: () => null,
     overlay: views.overlay,
     eventListener,
-    fit: fits[find("appStateController").defaultVideoScale.peek()],
+    fit: videoFits[find("appStateController").defaultVideoScale.peek()],
     subtitlesConfiguration: { ...subtitlesConfiguration, fontSize: 24, fontColor: amber },
     controlsConfiguration: views.controlsFor(optionTitle),
     restoreSubtitle: true,

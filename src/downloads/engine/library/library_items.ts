@@ -6,7 +6,7 @@ import { type DeviceMediaKind, deviceMediaKinds, type LibraryItem } from "./libr
 /** The same in every language, since the entries are grouped by them. */
 export const webDownloadsSection = "Descargas web";
 export const torrentsSection = "Torrents";
-const deviceSection = "Dispositivo";
+export const deviceSection = "Dispositivo";
 const noName = "Sin nombre";
 
 const audioExtensions = new Set("aac ac3 eac3 flac m4a mp3 ogg opus wav wma".split(" "));

@@ -70,7 +70,9 @@ async function openTorrentFile({
     throw new Error(pick("La descarga torrent ya no está disponible.", "The torrent download is no longer available."));
   }
   const path = await torrents.validateCompletedTorrentFile(task.id, index);
-  if (!path) throw new Error("El archivo descargado ya no existe.");
+  if (!path) {
+    throw new Error(pick("El archivo descargado ya no existe.", "The downloaded file no longer exists."));
+  }
   return sourceOf(path, {
     name: title,
     memoryKey: torrentFileMediaId(index, task),

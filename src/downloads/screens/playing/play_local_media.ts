@@ -1,0 +1,18 @@
+import { TarvixController } from "../../../player/controller/tarvix_controller.ts";
+import { showStandalonePlayer } from "../../../player/frame/standalone_player_page.tsx";
+import type { TarvixDataSource } from "../../../player/sources/data_source.ts";
+import { playLocalInNativePlayer } from "../../../player_screen/native/play_local.ts";
+import { find } from "../../../services/registry.ts";
+import { localPlaybackConfiguration } from "./local_playback_configuration.ts";
+
+/** In the full-screen player, or on a page of its own where that one can't play it. Ends when the player is closed. */
+export async function playLocalMedia(source: TarvixDataSource, title: string): Promise<void> {
+  if (await playInFullScreenPlayer(source, title)) return;
+  await showStandalonePlayer(new TarvixController(localPlaybackConfiguration({ title }), source), title);
+}
+
+/** False at once for what the full-screen player can't play. */
+export function playInFullScreenPlayer(source: TarvixDataSource, title: string): Promise<boolean> {
+  const { backgroundAudio, isTv } = find("appStateController");
+  return playLocalInNativePlayer(source, { title, background: backgroundAudio.peek() && !isTv });
+}
