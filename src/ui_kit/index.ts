@@ -14,7 +14,7 @@ export { BackButton } from "./controls/back_button.tsx";
 export * from "./controls/focus_tile.tsx";
 export * from "./controls/pill_button.tsx";
 export * from "./controls/progress.tsx";
-export { RadioGroup, RadioOptionRow } from "./controls/radio.tsx";
+export { CheckOptionRow, RadioGroup, RadioOptionRow } from "./controls/radio.tsx";
 export { RetryButton } from "./controls/retry_button.tsx";
 export { RoundedCard } from "./controls/rounded_card.tsx";
 export { Switch, SwitchMark } from "./controls/switch.tsx";
