@@ -35,6 +35,8 @@ export interface HostChannels {
   attach(peer: HostPeer, stopCore: () => void): () => void;
   /** The real path behind one from the page, "content://" names included. Refuses what the page may not use. */
   resolvePath(path: string): Promise<string>;
+  /** Whether the page may still use the file at this real path. */
+  mayUse(path: string): Promise<boolean>;
   /** The file behind the "fd" of a download target; null for a number that was never given out. */
   pathOfHandle(handle: number): string | null;
   /** The application's own folder for what it keeps. */
@@ -99,6 +101,10 @@ export function createChannels(options: ChannelOptions): HostChannels {
     },
     supportFolder: directories.application.support,
     resolvePath: (path) => resolvePath(path),
+    async mayUse(path) {
+      const real = await resolvePath(path).catch(() => null);
+      return real === path || places.holds(path);
+    },
     pathOfHandle: (handle) => handles.pathOf(handle),
     async close() {
       await push.close();

@@ -10,15 +10,21 @@ export interface FoundFile {
   readonly modifiedMs: number;
 }
 
-/** Every file below a folder; links are not followed, and what can't be read is left out. */
+/** Every file below a folder. Links and hidden folders are not followed, and what can't be read is left out. */
 export async function* filesBelow(folder: string, maxDepth = 12): AsyncGenerator<FoundFile> {
-  for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
-    const path = join(folder, entry.name);
-    if (entry.isDirectory() && maxDepth > 0) yield* filesBelow(path, maxDepth - 1);
-    if (!entry.isFile()) continue;
-    const status = await lstat(path).catch(() => null);
-    if (status) yield { path, name: entry.name, size: status.size, modifiedMs: Math.round(status.mtimeMs) };
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  const files = entries.filter((entry) => entry.isFile()).map(({ name }) => foundFile(folder, name));
+  for (const file of await Promise.all(files)) if (file) yield file;
+  if (maxDepth === 0) return;
+  for (const entry of entries) {
+    if (entry.isDirectory() && !entry.name.startsWith(".")) yield* filesBelow(join(folder, entry.name), maxDepth - 1);
   }
+}
+
+async function foundFile(folder: string, name: string): Promise<FoundFile | null> {
+  const path = join(folder, name);
+  const status = await lstat(path).catch(() => null);
+  return status && { path, name, size: status.size, modifiedMs: Math.round(status.mtimeMs) };
 }
 
 /** The bytes that a file or folder takes on the disk, which for a file with holes is less than its length. */

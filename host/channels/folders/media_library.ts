@@ -5,7 +5,7 @@ import type { MediaLibraryCalls, MediaLibraryEntry } from "../../../src/shared/c
 import { checkBelow, pathOfOutsideName } from "../allowed_paths.ts";
 import { filesBelow, readSubtitlesBeside } from "./folder_tree.ts";
 import type { GrantedPlaces } from "./granted_places.ts";
-import { mediaTypeOf } from "./media_names.ts";
+import { isUnfinishedName, mediaTypeOf } from "./media_names.ts";
 import { saveNewFile } from "./new_file.ts";
 
 /** The media in the folders that the user approved for the library. */
@@ -16,7 +16,7 @@ export function createMediaLibraryHandlers(places: GrantedPlaces): Handlers<Medi
       for (const grant of places.list("media")) {
         for await (const file of filesBelow(grant.path)) {
           const type = mediaTypeOf(file.name);
-          if (!type || file.name.startsWith(".") || found.has(file.path)) continue;
+          if (!type || file.name.startsWith(".") || isUnfinishedName(file.name) || found.has(file.path)) continue;
           const folders = [basename(grant.path), ...relative(grant.path, dirname(file.path)).split(sep)];
           found.set(file.path, {
             uri: places.nameBelow(grant.uri, file.path),
@@ -33,7 +33,7 @@ export function createMediaLibraryHandlers(places: GrantedPlaces): Handlers<Medi
     },
 
     async discoverMediaSubtitles({ uri }) {
-      return readSubtitlesBeside(await places.resolve(uri), () => null);
+      return readSubtitlesBeside(await places.resolve(uri), (path) => places.nameBelow(uri, path));
     },
 
     async saveSubtitleBesideMedia(args) {

@@ -1,4 +1,3 @@
-import { effect } from "@preact/signals";
 import type { FunctionComponent } from "preact";
 import { useEffect, useState } from "preact/hooks";
 import { findOrNull } from "../../services/registry.ts";
@@ -11,12 +10,15 @@ import {
   PillButton,
   PlayIcon,
   pick,
+  StorageIcon,
   TabBar,
   TabController,
   TabView,
 } from "../../ui_kit/index.ts";
 import { downloadsTabIndex, downloadsTabs } from "../engine/downloads_tab.ts";
 import { isActiveDownload } from "../engine/records/media_download_record.ts";
+import { deviceFoldersText } from "./library/library_texts.ts";
+import { mediaLibraryState } from "./library/media_library_state.ts";
 import { MediaLibraryView } from "./library/media_library_view.tsx";
 import { openContentFromDownloads } from "./open_content.ts";
 import { WebDownloadsList } from "./web/web_downloads_list.tsx";
@@ -33,7 +35,7 @@ export function DownloadsPage({ torrentsTab: TorrentsTab = null }: DownloadsPage
   useEffect(() => {
     void findOrNull("mediaDownloads")?.restoreDownloads();
     const stops = [
-      effect(() => tabs.animateTo(shownTab(tabs.length))),
+      downloadsTabIndex.subscribe(() => tabs.animateTo(shownTab(tabs.length))),
       tabs.onChange(({ index, isChanging }) => {
         if (!isChanging.peek()) downloadsTabIndex.value = index.peek();
       }),
@@ -55,6 +57,7 @@ export function DownloadsPage({ torrentsTab: TorrentsTab = null }: DownloadsPage
           subtitle={isOnWebTab && <RunningDownloads />}
           actions={
             <>
+              {tabs.index.value === downloadsTabs.library && <DeviceFoldersButton />}
               {isOnWebTab && <PauseOrResumeAll />}
               <PillButton
                 look="plain"
@@ -90,7 +93,20 @@ export function DownloadsPage({ torrentsTab: TorrentsTab = null }: DownloadsPage
 }
 
 function shownTab(count: number): number {
-  return Math.min(count - 1, Math.max(0, downloadsTabIndex.value));
+  return Math.min(count - 1, Math.max(0, downloadsTabIndex.peek()));
+}
+
+function DeviceFoldersButton() {
+  const library = mediaLibraryState();
+  if (!library.permissionGranted.value) return null;
+  return (
+    <PillButton
+      look="plain"
+      icon={StorageIcon}
+      name={deviceFoldersText()}
+      onTap={() => void library.openDeviceSettings()}
+    />
+  );
 }
 
 function RunningDownloads() {

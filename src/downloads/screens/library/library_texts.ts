@@ -19,6 +19,9 @@ export function folderText(name: string): string {
   return name === deviceSection ? pick(name, "Device") : name;
 }
 
+/** Leads to where the user says which folders belong to the library. */
+export const deviceFoldersText = () => pick("Carpetas del dispositivo", "Device folders");
+
 /** "05:09" or "1:05:09". */
 function durationText(milliseconds: number): string {
   const seconds = Math.floor(milliseconds / 1000);

@@ -1,4 +1,4 @@
-import { AppsIcon, DropDown, FolderIcon, PillButton, pick, RefreshIcon, StorageIcon } from "../../../ui_kit/index.ts";
+import { AppsIcon, DropDown, FolderIcon, PillButton, pick, RefreshIcon } from "../../../ui_kit/index.ts";
 import { type LibraryFilter, libraryFilters, type MediaLibraryState } from "./media_library_state.ts";
 
 const filterTexts: Readonly<Record<LibraryFilter, () => string>> = {
@@ -20,14 +20,6 @@ export function LibraryToolbar({ library }: { readonly library: MediaLibraryStat
         }}
       />
       <span class="media-library__count">{library.filteredItems.value.length}</span>
-      {library.permissionGranted.value && (
-        <PillButton
-          look="plain"
-          icon={StorageIcon}
-          name={pick("Carpetas del dispositivo", "Device folders")}
-          onTap={() => void library.openDeviceSettings()}
-        />
-      )}
       <PillButton
         look={layout === "grid" ? "tonal" : "plain"}
         icon={AppsIcon}

@@ -20,7 +20,7 @@ import {
 import type { LibraryItem } from "../../engine/library/library_item.ts";
 import { groupBySection, type LibraryGroup } from "./library_groups.ts";
 import { LibraryRow } from "./library_row.tsx";
-import { folderText } from "./library_texts.ts";
+import { deviceFoldersText, folderText } from "./library_texts.ts";
 import { LibraryTile } from "./library_tile.tsx";
 import { LibraryToolbar } from "./library_toolbar.tsx";
 import { type MediaLibraryState, mediaLibraryState } from "./media_library_state.ts";
@@ -86,10 +86,7 @@ function EmptyLibrary({ library }: LibraryProps) {
         label={pick("Actualizar", "Refresh")}
         onTap={() => void library.load()}
       />
-      <PillButton
-        label={pick("Carpetas del dispositivo", "Device folders")}
-        onTap={() => void library.openDeviceSettings()}
-      />
+      <PillButton label={deviceFoldersText()} onTap={() => void library.openDeviceSettings()} />
     </EmptyState>
   );
 }
@@ -175,7 +172,7 @@ function Folder({ group, startsOpen }: { readonly group: LibraryGroup; readonly 
       <span>
         {folderText(section)}
         <small>
-          {items.length} {pick("elementos", "items")}
+          {items.length} {items.length === 1 ? pick("elemento", "item") : pick("elementos", "items")}
         </small>
       </span>
     </span>
