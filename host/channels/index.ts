@@ -41,6 +41,7 @@ export interface HostChannels {
   pathOfHandle(handle: number): string | null;
   /** The application's own folder for what it keeps. */
   readonly supportFolder: string;
+  readonly cacheFolder: string;
   close(): Promise<void>;
 }
 
@@ -100,6 +101,7 @@ export function createChannels(options: ChannelOptions): HostChannels {
       };
     },
     supportFolder: directories.application.support,
+    cacheFolder: directories.application.cache,
     resolvePath: (path) => resolvePath(path),
     async mayUse(path) {
       const real = await resolvePath(path).catch(() => null);

@@ -63,7 +63,7 @@ export { createAppHttpClient } from "./pictures/app_http_client.ts";
 export { AppImage, type AppImageProps, pictureSide } from "./pictures/app_image.tsx";
 export { countryFlag } from "./pictures/country_flag.tsx";
 export { type ImageSource, NativeImageRequester } from "./pictures/native_image_requester.ts";
-export { pictureCache } from "./pictures/picture_cache.ts";
+export { filmStill, pictureCache } from "./pictures/picture_cache.ts";
 export { type PictureAddress, titlePicture } from "./pictures/title_picture.ts";
 export * from "./settings/settings_rows.tsx";
 export { SettingsSection } from "./settings/settings_section.tsx";

@@ -1,4 +1,4 @@
-import { AudioTrackIcon, MovieIcon, ProgressRing } from "../../../ui_kit/index.ts";
+import { AppImage, AudioTrackIcon, filmStill, MovieIcon, ProgressRing } from "../../../ui_kit/index.ts";
 import type { LibraryItem } from "../../engine/library/library_item.ts";
 import { mediaLibraryState } from "./media_library_state.ts";
 import "./library_picture.css";
@@ -9,6 +9,9 @@ export function LibraryPicture({ item }: { readonly item: LibraryItem }) {
   return (
     <span class="library-picture" data-kind={item.kind}>
       <KindIcon class="library-picture__kind" strokeWidth={1.4} aria-hidden="true" />
+      {item.kind === "video" && (
+        <AppImage class="library-picture__still" src={filmStill(item.path)} decodeWidth={480} errorView={<span />} />
+      )}
       {mediaLibraryState().busyPaths.value.has(item.path) && (
         <span class="library-picture__busy">
           <ProgressRing size={32} />
