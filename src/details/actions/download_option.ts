@@ -1,4 +1,5 @@
 import type { InfoMedia } from "../../content_engine/options/info_media.ts";
+import { downloadsTabIndex, downloadsTabs } from "../../downloads/engine/downloads_tab.ts";
 import {
   type MediaDownloadPreparationStage,
   openTorrentInDownloads,
@@ -67,6 +68,7 @@ async function startOptionDownload(option: InfoMedia, title: string): Promise<vo
     onStage: (stage) => showStage(stage, title, option.label),
   });
   if (!isAdded) return;
+  downloadsTabIndex.value = downloadsTabs.web;
   find("appStateController").changeTab(downloadsTab);
   find("navigator").closeUntil((page) => page.name === "/mainlayout");
 }

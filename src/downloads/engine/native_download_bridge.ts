@@ -45,10 +45,8 @@ type Event = FromCore["MediaDownloadEvent"];
 export class NativeMediaDownloadBridge {
   readonly #running = new Map<bigint, Running>();
   #requestCounter = 0n;
-
-  constructor() {
-    signalStream("MediaDownloadEvent").listen((event) => this.#receive(event));
-  }
+  /** Stops listening. */
+  readonly dispose = signalStream("MediaDownloadEvent").listen((event) => this.#receive(event));
 
   /** Ends when the film is there; fails with a `NativeMediaDownloadFailure`. */
   startNativeDownload(task: NativeMediaDownloadTask, onProgress: Running["onProgress"]): Promise<void> {

@@ -7,7 +7,7 @@ import { log } from "../../../shared/log.ts";
 import { pick } from "../../../ui_kit/index.ts";
 import type { MediaAnalysis } from "../analysis/media_analysis.ts";
 import type { MediaTrackSelection } from "../analysis/media_selection.ts";
-import { type NativeDownloader, NativeMediaDownloadBridge } from "../native_download_bridge.ts";
+import { NativeMediaDownloadBridge } from "../native_download_bridge.ts";
 import { sanitizeFileName } from "../plan/file_names.ts";
 import { MediaDownloadPlanner } from "../plan/media_download_planner.ts";
 import { MediaAlreadyDownloadedNotice } from "../records/already_downloaded_notice.ts";
@@ -31,7 +31,7 @@ interface Running {
 export class MediaDownloadManager implements MediaDownloads, WebDownloadStorage {
   readonly #list = new DownloadList();
   readonly #planner = new MediaDownloadPlanner();
-  readonly #native: NativeDownloader = new NativeMediaDownloadBridge();
+  readonly #native = new NativeMediaDownloadBridge();
   readonly #running = new Map<string, Running>();
   #queueTimer: ReturnType<typeof setTimeout> | null = null;
   #restored: Promise<void> | null = null;
@@ -163,6 +163,7 @@ export class MediaDownloadManager implements MediaDownloads, WebDownloadStorage 
   dispose(): void {
     if (this.#queueTimer) clearTimeout(this.#queueTimer);
     this.#list.dispose();
+    this.#native.dispose();
   }
 
   #needsWorkFolder(id: string): boolean {

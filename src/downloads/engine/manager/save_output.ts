@@ -1,6 +1,7 @@
 import { channelNames, PlatformError, platform } from "../../../platform/index.ts";
 import { isSafStoragePath } from "../../../player/settings/download_directory.ts";
 import type { NativeMediaDownloadTask } from "../../../shared/downloads/download_task.ts";
+import { errorText, log } from "../../../shared/log.ts";
 import type { MediaDownloadRecord } from "../records/media_download_record.ts";
 import { UnsupportedMediaSourceException } from "../unsupported_media_source.ts";
 
@@ -44,9 +45,13 @@ export async function saveDownloadOutput(
     const outputFileName = isGranted ? plan.outputFileName : outputUri.slice(outputUri.lastIndexOf("/") + 1);
     return { outputUri, outputFileName, subtitleUris };
   } catch (error) {
-    if (error instanceof PlatformError && error.code === "no_space")
-      throw UnsupportedMediaSourceException.for("disk_full");
-    throw error;
+    if (!(error instanceof PlatformError)) throw error;
+    log(`[MediaDownload][${record.id}] ${errorText(error)}`);
+    if (error.code === "no_space") throw UnsupportedMediaSourceException.for("disk_full");
+    throw new UnsupportedMediaSourceException(
+      "No se pudo guardar el video en la carpeta de descargas.",
+      "The video could not be saved in the download folder.",
+    );
   }
 }
 
