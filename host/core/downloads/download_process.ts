@@ -15,7 +15,7 @@ import { ResourceDownload } from "./resource_download.ts";
 const progressEveryMs = 250;
 
 async function download(task: NativeMediaDownloadTask): Promise<void> {
-  let told = 0;
+  let hasNews = false;
   const figures = () => ({
     downloadedBytes: resources.reduce((sum, { bytes }) => sum + bytes, 0),
     totalBytes: expectedBytes(task, resources),
@@ -23,14 +23,14 @@ async function download(task: NativeMediaDownloadTask): Promise<void> {
     totalResources: resources.length,
   });
   const report = (status: string, more: Partial<DownloadReport> = {}) => {
-    told = performance.now();
+    hasNews = false;
     send({ report: { status, message: "", note: "", ...figures(), ...more } });
   };
   const options = {
     origin: { headers: task.headers, connections: new OriginConnections() },
     mayReuse: task.reuseExistingArtifacts,
     onProgress() {
-      if (performance.now() - told >= progressEveryMs) report("progress");
+      hasNews = true;
     },
     onRetry: (fault: DownloadFault) => report("retrying", { note: fault.message }),
   };
@@ -40,13 +40,14 @@ async function download(task: NativeMediaDownloadTask): Promise<void> {
   });
 
   report("sizing");
-  told = Number.POSITIVE_INFINITY;
   for (const resource of resources) await resource.prepare();
   report("sized");
+  const timer = setInterval(() => hasNews && report("progress"), progressEveryMs);
   for (const resource of resources) {
     await resource.run();
     report("progress");
   }
+  clearInterval(timer);
   options.origin.connections.close();
 
   report("verifying");
