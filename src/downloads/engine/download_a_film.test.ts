@@ -150,6 +150,14 @@ test.each([
   await expect(analyze("/list.m3u8").then((analysis) => download(analysis))).rejects.toThrow(message);
 });
 
+test("a source that can't be had says why", async () => {
+  await expect(analyze("/nothing.m3u8")).rejects.toThrow("El video ya no está en el servidor.");
+  pages.set("/film.m3u8", (_, response) => response.writeHead(403).end());
+  await expect(analyze("/film.m3u8")).rejects.toThrow("El servidor rechazó la descarga.");
+  pages.set("/film.m3u8", (request) => request.destroy());
+  await expect(analyze("/film.m3u8")).rejects.toThrow("No se puede conectar con el servidor.");
+});
+
 test("only addresses of the web are analysed, and none that the gate refuses", async () => {
   await expect(analyze("", { url: "ftp://a.b/film.mp4" })).rejects.toThrow("necesita una URL HTTP o HTTPS");
   const refuse = { runPreflight: async () => ({ state: "failed", reason: null, manifest: null }) as const };

@@ -81,7 +81,7 @@ export class MediaSourceAnalyzer {
     this.#gate = gate;
   }
 
-  /** Fails with an `UnsupportedMediaSourceException`, or because the source can't be reached. */
+  /** Fails with an `UnsupportedMediaSourceException`. */
   async analyzeSource(given: AnalysedSource): Promise<MediaAnalysis> {
     const address = webAddress(given.url.trim());
     if (!address) {
