@@ -6,6 +6,7 @@ import { usePage } from "../../navigation/page_stack.tsx";
 import {
   BookmarkIcon,
   HomeIcon,
+  lazyView,
   moveFocus,
   PagePlace,
   pick,
@@ -16,17 +17,18 @@ import {
 import { chooseUiMode } from "../main_layout/choose_ui_mode.tsx";
 import { confirmExit } from "../main_layout/confirm_exit.ts";
 import { useExitGuard } from "../main_layout/exit_guard.ts";
-import { MediaDestination } from "../main_layout/media_destination.tsx";
 import { TvSettingsPage } from "../settings/tv/tv_settings_page.tsx";
 import { type TvDestination, TvSideMenu } from "./tv_side_menu.tsx";
 import "./tv_main_layout.css";
+
+const Media = lazyView(async () => (await import("../main_layout/media_destination.tsx")).MediaDestination);
 
 const destinations: readonly TvDestination[] = [
   { text: () => pick("Inicio", "Home"), icon: HomeIcon, page: TvHome, takesFocus: true },
   { text: () => pick("Buscar", "Search"), icon: SearchIcon, page: SearchPage, takesFocus: true },
   { text: () => pick("Favoritos", "Favorites"), icon: BookmarkIcon, page: FavoritesPage, takesFocus: true },
   { text: () => pick("Configuración", "Settings"), icon: SettingsIcon, page: TvSettingsPage, takesFocus: false },
-  { text: () => pick("Biblioteca", "Library"), icon: VideoLibraryIcon, page: MediaDestination, takesFocus: true },
+  { text: () => pick("Biblioteca", "Library"), icon: VideoLibraryIcon, page: Media, takesFocus: true },
 ];
 
 /** The main screen on a TV: a menu at the side, the chosen page beside it. */

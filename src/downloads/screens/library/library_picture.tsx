@@ -1,7 +1,12 @@
-import { AppImage, AudioTrackIcon, filmStill, MovieIcon, ProgressRing } from "../../../ui_kit/index.ts";
+import { useEffect, useState } from "preact/hooks";
+import { AppImage, AudioTrackIcon, filmStill, MovieIcon, ProgressRing, pictureCache } from "../../../ui_kit/index.ts";
 import type { LibraryItem } from "../../engine/library/library_item.ts";
 import { mediaLibraryState } from "./media_library_state.ts";
 import "./library_picture.css";
+
+const stillWidth = 480;
+/** What only flies past while the viewer scrolls needs no picture. */
+const lookMs = 300;
 
 /** Stands for an entry; a ring turns over it while it is being opened. */
 export function LibraryPicture({ item }: { readonly item: LibraryItem }) {
@@ -9,9 +14,7 @@ export function LibraryPicture({ item }: { readonly item: LibraryItem }) {
   return (
     <span class="library-picture" data-kind={item.kind}>
       <KindIcon class="library-picture__kind" strokeWidth={1.4} aria-hidden="true" />
-      {item.kind === "video" && (
-        <AppImage class="library-picture__still" src={filmStill(item.path)} decodeWidth={480} errorView={<span />} />
-      )}
+      {item.kind === "video" && <Still uri={item.path} />}
       {mediaLibraryState().busyPaths.value.has(item.path) && (
         <span class="library-picture__busy">
           <ProgressRing size={32} />
@@ -19,4 +22,15 @@ export function LibraryPicture({ item }: { readonly item: LibraryItem }) {
       )}
     </span>
   );
+}
+
+function Still({ uri }: { readonly uri: string }) {
+  const src = filmStill(uri);
+  const [isWanted, setIsWanted] = useState(() => pictureCache.find({ url: src, maxWidth: stillWidth }) !== null);
+  useEffect(() => {
+    const timer = setTimeout(() => setIsWanted(true), lookMs);
+    return () => clearTimeout(timer);
+  }, []);
+  if (!isWanted) return null;
+  return <AppImage class="library-picture__still" src={src} decodeWidth={stillWidth} errorView={<span />} />;
 }
