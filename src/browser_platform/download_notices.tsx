@@ -27,7 +27,13 @@ const icons: Readonly<Record<Kind, Icon>> = { web: DownloadIcon, torrent: Torren
 const lookEveryMs = 700;
 
 /** Small standing notices above the pages, one for each kind of download that runs. */
-export function createDownloadNotices(pauseAll: (kind: Kind) => Promise<unknown>): Handlers<DownloadNoticeCalls> {
+export function createDownloadNotices({
+  pauseAll,
+  isConnected,
+}: {
+  pauseAll(kind: Kind): Promise<unknown>;
+  isConnected(): boolean;
+}): Handlers<DownloadNoticeCalls> {
   const notices = { web: signal<Shown | null>(null), torrent: signal<Shown | null>(null) };
   const isFilmInFront = signal(false);
   const kinds = ["web", "torrent"] as const;
@@ -35,7 +41,7 @@ export function createDownloadNotices(pauseAll: (kind: Kind) => Promise<unknown>
 
   const look = () => {
     isFilmInFront.value = fillsTheScreen();
-    if (kinds.some((kind) => notices[kind].value)) setTimeout(look, lookEveryMs);
+    if (isConnected() && kinds.some((kind) => notices[kind].value)) setTimeout(look, lookEveryMs);
     else {
       render(null, place!);
       place!.remove();

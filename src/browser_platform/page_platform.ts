@@ -46,7 +46,10 @@ async function createPagePlatform(link: HostLink, leave: () => void): Promise<Pa
   const { handlers, videoSurfaces } = createPlayerChannel({ addEvents, service: mediaService, volume });
   const player = services.addPageChannel(channelNames.player, {
     ...handlers,
-    ...createDownloadNotices((kind): Promise<void> => player.call(`${kind}DownloadAction`, "pauseAll")),
+    ...createDownloadNotices({
+      pauseAll: (kind): Promise<void> => player.call(`${kind}DownloadAction`, "pauseAll"),
+      isConnected: () => !peer.closed,
+    }),
     ...createDeviceFileHandlers(peer),
     setDisplayCutoutMode: ({ fullscreen }) => setCutoutCovered(fullscreen),
   });

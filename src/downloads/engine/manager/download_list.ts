@@ -8,6 +8,7 @@ import { updateWebDownloadService } from "./download_notice.ts";
 
 const storageKey = "lumora.web_media_downloads.v1";
 const saveDelayMs = 750;
+const longestUnsavedMs = 5000;
 const noticeDelayMs = 600;
 
 export type RecordChange = Partial<Omit<MediaDownloadRecord, "id">>;
@@ -17,6 +18,7 @@ export class DownloadList {
   readonly #records = signal<readonly MediaDownloadRecord[]>([]);
   #saveTimer: ReturnType<typeof setTimeout> | undefined;
   #noticeTimer: ReturnType<typeof setTimeout> | undefined;
+  #firstUnsaved: number | null = null;
   #saving: Promise<void> = Promise.resolve();
 
   readonly records: ReadonlySignal<readonly MediaDownloadRecord[]> = this.#records;
@@ -42,7 +44,7 @@ export class DownloadList {
     if (Array.isArray(stored)) {
       this.#records.value = stored.flatMap((value) => attempt(() => recordFromJson(value)));
     } else if (stored !== undefined) isComplete = false;
-    void updateWebDownloadService(this.#records.peek());
+    this.#notify();
     return isComplete;
   }
 
@@ -68,25 +70,37 @@ export class DownloadList {
 
   /** Ends when the list is stored, or at once when that is to come later. */
   async commitChange(saveNow: boolean): Promise<void> {
-    clearTimeout(this.#noticeTimer);
-    clearTimeout(this.#saveTimer);
-    const notify = () => void updateWebDownloadService(this.#records.peek());
     if (saveNow) {
-      notify();
+      this.dispose();
+      this.#notify();
       await this.#save();
-    } else {
-      this.#noticeTimer = setTimeout(notify, noticeDelayMs);
-      this.#saveTimer = setTimeout(() => void this.#save(), saveDelayMs);
+      return;
     }
+    // While something is downloaded there is always a next change: it must not put these off for ever
+    this.#noticeTimer ??= setTimeout(() => this.#notify(), noticeDelayMs);
+    this.#firstUnsaved ??= performance.now();
+    clearTimeout(this.#saveTimer);
+    const waited = performance.now() - this.#firstUnsaved;
+    this.#saveTimer = setTimeout(
+      () => void this.#save(),
+      Math.min(saveDelayMs, Math.max(0, longestUnsavedMs - waited)),
+    );
   }
 
   dispose(): void {
     clearTimeout(this.#noticeTimer);
+    this.#noticeTimer = undefined;
     clearTimeout(this.#saveTimer);
+  }
+
+  #notify(): void {
+    this.#noticeTimer = undefined;
+    void updateWebDownloadService(this.#records.peek());
   }
 
   /** One after the other: the last one must win. */
   #save(): Promise<void> {
+    this.#firstUnsaved = null;
     this.#saving = this.#saving.then(async () => {
       const text = JSON.stringify(this.#records.peek().map(recordToJson));
       await platform()

@@ -8,7 +8,7 @@ import { pick } from "../../../ui_kit/index.ts";
 import type { MediaAnalysis } from "../analysis/media_analysis.ts";
 import type { MediaTrackSelection } from "../analysis/media_selection.ts";
 import { NativeMediaDownloadBridge } from "../native_download_bridge.ts";
-import { sanitizeFileName } from "../plan/file_names.ts";
+import { filmFileName } from "../plan/file_names.ts";
 import { MediaDownloadPlanner } from "../plan/media_download_planner.ts";
 import { MediaAlreadyDownloadedNotice } from "../records/already_downloaded_notice.ts";
 import { findDuplicate } from "../records/find_duplicate.ts";
@@ -78,7 +78,7 @@ export class MediaDownloadManager implements MediaDownloads, WebDownloadStorage 
       analysis,
       selection,
       downloadDirectory,
-      folderName: `media_${sanitizeFileName(analysis.title)}_${id.slice(0, 8)}`,
+      folderName: `media_${filmFileName(analysis.title)}_${id.slice(0, 8)}`,
       createdAt: Date.now(),
       skipSsl,
       state: "queued",

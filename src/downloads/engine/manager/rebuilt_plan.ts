@@ -2,7 +2,7 @@ import { platform } from "../../../platform/index.ts";
 import type { MediaDownloadResource, NativeMediaDownloadTask } from "../../../shared/downloads/download_task.ts";
 import { errorText, log } from "../../../shared/log.ts";
 import { selectTracks } from "../analysis/media_selection.ts";
-import { sanitizeFileName } from "../plan/file_names.ts";
+import { filmFileName } from "../plan/file_names.ts";
 import { chosenHlsTracks } from "../plan/hls_plan.ts";
 import type { MediaDownloadRecord } from "../records/media_download_record.ts";
 
@@ -51,7 +51,7 @@ export async function rebuildPlanFromArtifacts(
         estimatedBytes: 0,
       }));
     const mux = audio.length > 0 || embedded.length > 0 || !/\.(mp4|m4v)$/i.test(video.name);
-    const outputFileName = mux ? `${sanitizeFileName(analysis.title)}.mp4` : video.name;
+    const outputFileName = mux ? `${filmFileName(analysis.title)}.mp4` : video.name;
     // Never over one of the parts
     const outputName = mux && outputFileName.toLowerCase() === video.name.toLowerCase() ? "merged.mp4" : outputFileName;
     const expectedBytes = totalBytes >= 1 ? totalBytes : parts.reduce((sum, { size }) => sum + size, 0);
