@@ -10,9 +10,7 @@ const perFolder = 125;
 const openings = 5;
 const openMs = 500;
 /** Of sixty a second. */
-const frameMs = 1000 / 60;
-/** The clock isn't more exact. */
-const shownFrameMs = frameMs + 1;
+const frameMs = 17;
 const scrollMs = 4000;
 
 /** A library of five thousand films: how long it takes to open, and how it scrolls while its pictures are being made. */
@@ -42,7 +40,7 @@ export async function run(): Promise<Measurement[]> {
   await withApplication({}, measure, approveFolder);
   return [
     againstAllowedTime(`library of ${films} films after the tap`, median(times), openMs),
-    againstAllowedTime("its frames while it scrolls", median(scrolled.frames), shownFrameMs),
+    againstAllowedTime("its frames while it scrolls", median(scrolled.frames), frameMs),
     againstAllowedTime("the page's own work for each of them", scrolled.workMs, frameMs),
   ];
 }

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "preact/hooks";
+import { useLayoutEffect, useRef } from "preact/hooks";
 import { BannerAdSlot } from "../../../ads/banner_ad_slot.tsx";
 import {
   type CellLayout,
@@ -33,7 +33,8 @@ interface LibraryProps {
 /** Everything that plays without a network, in a grid or in folders. */
 export function MediaLibraryView() {
   const library = mediaLibraryState();
-  useEffect(() => library.show(), [library]);
+  // The entries are asked for before the page is drawn without them
+  useLayoutEffect(() => library.show(), [library]);
   if (library.items.value.length > 0) return <FilledLibrary library={library} />;
   if (library.loading.value) {
     return (
