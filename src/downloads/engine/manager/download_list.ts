@@ -8,7 +8,7 @@ import { updateWebDownloadService } from "./download_notice.ts";
 
 const storageKey = "lumora.web_media_downloads.v1";
 const saveDelayMs = 750;
-const longestUnsavedMs = 5000;
+const longestUnsavedMs = 2000;
 const noticeDelayMs = 600;
 
 export type RecordChange = Partial<Omit<MediaDownloadRecord, "id">>;

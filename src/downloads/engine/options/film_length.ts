@@ -2,6 +2,7 @@ import { platform } from "../../../platform/index.ts";
 import { createLimitedFetch } from "../analysis/fetch_limited.ts";
 import type { MediaAnalysis, MediaTrack } from "../analysis/media_analysis.ts";
 import { expectedByRate, summarizeHlsMediaPlaylist } from "../plan/hls_plan.ts";
+import { UnsupportedMediaSourceException } from "../unsupported_media_source.ts";
 
 /**
  * In seconds; null when nothing tells. The qualities of an HLS stream are in playlists of their own: one that can't be
@@ -19,7 +20,9 @@ export async function lengthOfFilm(
   // What can't be reached now may be there when the download begins
   const found = await fetchLimited(video.url, headers).catch(() => null);
   if (!found || found.overLimit || !found.text.trimStart().startsWith("#EXTM3U")) return null;
-  return summarizeHlsMediaPlaylist(found.url, found.text, "ts").durationSeconds;
+  const playlist = summarizeHlsMediaPlaylist(found.url, found.text, "ts");
+  if (!playlist.hasEnded) throw UnsupportedMediaSourceException.for("live");
+  return playlist.durationSeconds;
 }
 
 /** In bytes; null when unknown. */

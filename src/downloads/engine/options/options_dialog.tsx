@@ -47,28 +47,40 @@ export function showDownloadOptions(analysis: MediaAnalysis, skipSsl: boolean): 
     dismissible: false,
     class: "download-options",
     content: () => <OptionsContent {...state} />,
-    actions: (handle) => [
-      <PillButton
-        key="cancel"
-        look="plain"
-        label={pick("Cancelar", "Cancel")}
-        disabled={state.submitting.value}
-        onTap={() => handle.close()}
-      />,
-      <PillButton
-        key="download"
-        look="filled"
-        icon={DownloadIcon}
-        label={state.submitting.value ? pick("Agregando...", "Adding...") : pick("Descargar video", "Download video")}
-        disabled={state.refusal.value !== null}
-        busy={state.submitting.value}
-        autofocus
-        onTap={() => void submitDownloadOptions(state, skipSsl, handle)}
-      />,
-    ],
+    actions: (handle) => <Actions state={state} skipSsl={skipSsl} handle={handle} />,
   });
   void learnMore(state);
   return dialog.result;
+}
+
+interface ActionsProps {
+  readonly state: DialogState;
+  readonly skipSsl: boolean;
+  readonly handle: OverlayHandle<MediaDownloadRecord>;
+}
+
+/** A group of their own: whoever comes down from the tracks with arrow keys wants to go on, not to cancel. */
+function Actions({ state, skipSsl, handle }: ActionsProps) {
+  const isSubmitting = state.submitting.value;
+  return (
+    <div class="download-options__actions" data-focus-group="last">
+      <PillButton
+        look="plain"
+        label={pick("Cancelar", "Cancel")}
+        disabled={isSubmitting}
+        onTap={() => handle.close()}
+      />
+      <PillButton
+        look="filled"
+        icon={DownloadIcon}
+        label={isSubmitting ? pick("Agregando...", "Adding...") : pick("Descargar video", "Download video")}
+        disabled={state.refusal.value !== null}
+        busy={isSubmitting}
+        autofocus
+        onTap={() => void submitDownloadOptions(state, skipSsl, handle)}
+      />
+    </div>
+  );
 }
 
 async function learnMore({ analysis, choice, seconds, refusal }: DialogState): Promise<void> {
