@@ -9,9 +9,13 @@ import { isWebPageLink } from "../../player_screen/choosing/web_page_link.ts";
 import { dataSourceForOption, writeOptionFile } from "../../player_screen/native/data_source_for_option.ts";
 import { find, findOrNull } from "../../services/registry.ts";
 import { errorText, log } from "../../shared/log.ts";
-import { pick } from "../../ui_kit/index.ts";
+import { hideSnackBar, pick, showSnackBar } from "../../ui_kit/index.ts";
 import { downloadsTabIndex, downloadsTabs } from "../engine/downloads_tab.ts";
-import { openTorrentInDownloads, startMediaDownload } from "../engine/start_download.ts";
+import {
+  type MediaDownloadPreparationStage,
+  openTorrentInDownloads,
+  startMediaDownload,
+} from "../engine/start_download.ts";
 import { localPlaybackConfiguration } from "./playing/local_playback_configuration.ts";
 import { playInFullScreenPlayer } from "./playing/play_local_media.ts";
 import { showDownloadsMessage } from "./show_downloads_message.ts";
@@ -49,12 +53,19 @@ export async function openIncomingContent(source: TarvixDataSource, title: strin
     title,
     videoFormat: source.videoFormat,
     headers: source.headers ?? new Map(),
+    skipSsl: source.skipSsl ?? false,
     subtitles: (source.subtitles ?? []).flatMap(({ type, name, urls, selectedByDefault }) =>
       type === "network" && urls?.[0] ? { label: name ?? "", file: urls[0], isDefault: selectedByDefault } : [],
     ),
-    onStage: () => {},
+    onStage: showStage,
   });
   if (isAdded) downloadsTabIndex.value = downloadsTabs.web;
+}
+
+function showStage(stage: MediaDownloadPreparationStage): void {
+  if (stage === "analyzing") {
+    showSnackBar({ text: pick("Analizando el video…", "Analyzing the video…"), spinner: true, keep: true });
+  } else hideSnackBar();
 }
 
 /** False: a viewer who chose another engine gets the player on a page. */
