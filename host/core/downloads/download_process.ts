@@ -12,10 +12,9 @@ import { ResourceDownload } from "./resource_download.ts";
  * on. It ends with its host.
  */
 
-const progressEveryMs = 250;
+const progressEveryMs = 400;
 
 async function download(task: NativeMediaDownloadTask): Promise<void> {
-  let hasNews = false;
   const figures = () => ({
     downloadedBytes: resources.reduce((sum, { bytes }) => sum + bytes, 0),
     totalBytes: expectedBytes(task, resources),
@@ -23,15 +22,11 @@ async function download(task: NativeMediaDownloadTask): Promise<void> {
     totalResources: resources.length,
   });
   const report = (status: string, more: Partial<DownloadReport> = {}) => {
-    hasNews = false;
     send({ report: { status, message: "", note: "", ...figures(), ...more } });
   };
   const options = {
     origin: { headers: task.headers, connections: new OriginConnections() },
     mayReuse: task.reuseExistingArtifacts,
-    onProgress() {
-      hasNews = true;
-    },
     onRetry: (fault: DownloadFault) => report("retrying", { note: fault.message }),
   };
   const resources = task.resources.map((resource) => {
@@ -42,7 +37,8 @@ async function download(task: NativeMediaDownloadTask): Promise<void> {
   report("sizing");
   for (const resource of resources) await resource.prepare();
   report("sized");
-  const timer = setInterval(() => hasNews && report("progress"), progressEveryMs);
+  // Also when nothing comes: only so does the speed that is shown go down
+  const timer = setInterval(() => report("progress"), progressEveryMs);
   for (const resource of resources) {
     await resource.run();
     report("progress");
