@@ -2,7 +2,12 @@ import { channelNames, platform } from "../../../platform/index.ts";
 import type { DownloadNoticeCalls } from "../../../shared/channels/player.ts";
 import { formatByteSize } from "../../../shared/file_size_text.ts";
 import { errorText, log } from "../../../shared/log.ts";
-import { isActiveDownload, type MediaDownloadRecord, webDownloadFraction } from "../records/media_download_record.ts";
+import {
+  downloadStatusText,
+  isActiveDownload,
+  type MediaDownloadRecord,
+  webDownloadFraction,
+} from "../records/media_download_record.ts";
 
 const mostLines = 5;
 
@@ -34,5 +39,5 @@ export function noticeOf(
 
 function lineOf(record: MediaDownloadRecord): string {
   const fraction = webDownloadFraction(record);
-  return `${fraction === null ? record.status : `${(fraction * 100).toFixed(1)}%`} · ${record.analysis.title}`;
+  return `${fraction === null ? downloadStatusText(record) : `${(fraction * 100).toFixed(1)}%`} · ${record.analysis.title}`;
 }

@@ -1,5 +1,5 @@
 import { pick } from "../../../ui_kit/index.ts";
-import type { MediaDownloadRecord } from "./media_download_record.ts";
+import { downloadStatusText, type MediaDownloadRecord } from "./media_download_record.ts";
 
 /** The download is there already; the message says where to find it. */
 export class MediaAlreadyDownloadedNotice extends Error {
@@ -12,8 +12,9 @@ export class MediaAlreadyDownloadedNotice extends Error {
   }
 }
 
-function textFor({ state, status }: MediaDownloadRecord): string {
-  switch (state) {
+function textFor(existing: MediaDownloadRecord): string {
+  const status = downloadStatusText(existing);
+  switch (existing.state) {
     case "completed":
       return pick(
         "Este video ya está descargado. Puedes abrirlo desde Media.",

@@ -1,3 +1,4 @@
+import { pick } from "../../../ui_kit/index.ts";
 import type { MediaAnalysis } from "../analysis/media_analysis.ts";
 import type { MediaTrackSelection } from "../analysis/media_selection.ts";
 
@@ -50,6 +51,11 @@ const activeStates: ReadonlySet<MediaDownloadTaskState> = new Set(["queued", "an
 /** Whether it runs or waits for its turn. */
 export function isActiveDownload({ state }: Pick<MediaDownloadRecord, "state">): boolean {
   return activeStates.has(state);
+}
+
+/** A new download has no status of its own yet. */
+export function downloadStatusText({ status }: Pick<MediaDownloadRecord, "status">): string {
+  return status || pick("En cola", "Queued");
 }
 
 /** 0 to 1; 0 while the size is unknown. */

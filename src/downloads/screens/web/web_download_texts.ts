@@ -2,6 +2,7 @@ import { formatByteSize } from "../../../shared/file_size_text.ts";
 import { pick } from "../../../ui_kit/index.ts";
 import {
   byteFraction,
+  downloadStatusText,
   isActiveDownload,
   type MediaDownloadRecord,
   resourceFraction,
@@ -28,7 +29,7 @@ export function downloadProgress(record: MediaDownloadRecord): number | null {
 }
 
 export function statusLine(record: MediaDownloadRecord): string {
-  const status = record.status || pick("En cola", "Queued");
+  const status = downloadStatusText(record);
   if (record.state === "muxing") {
     return record.processingProgress === null ? status : `${status} · ${percent(record.processingProgress)}`;
   }
