@@ -79,7 +79,10 @@ function isFinishedVideo(fileName: string): boolean {
   return !isPartial && videoExtensions.includes(fileExtension(name) ?? "");
 }
 
-export async function findCompletedSafDownload(directory: string, folderName: string): Promise<CompletedDownloadMatch | null> {
+export async function findCompletedSafDownload(
+  directory: string,
+  folderName: string,
+): Promise<CompletedDownloadMatch | null> {
   const answer = await platform()
     .channel(channelNames.player)
     .invoke("findCompletedSafDownload", { directory, folderName });
