@@ -4,7 +4,8 @@ import { dirname, join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { send } from "../../../../host/media/testing/served_media.ts";
 import { makeTestMedia } from "../../../../host/media/testing/test_media.ts";
-import { platform } from "../../../platform/index.ts";
+import { channelNames, platform } from "../../../platform/index.ts";
+import { globalSettings } from "../../../player/settings/global_settings.ts";
 import { setLogSink } from "../../../shared/log.ts";
 import { selectionFromJson } from "../analysis/media_selection.ts";
 import { MediaSourceAnalyzer } from "../analysis/media_source_analyzer.ts";
@@ -158,6 +159,22 @@ test("no other file is written over; a film that was saved when the application 
   expect(service.asked).toEqual([]);
   expect(current().outputUri).toBe(join(saved, "Mi film (2).mp4"));
   expect(await readdir(saved)).toHaveLength(2);
+});
+
+test("a film goes into a folder that the user granted, and leaves nothing there when it is deleted", async () => {
+  const granted = await mkdtemp(join(folder, "granted-"));
+  const uri = await platform().channel(channelNames.folders).invoke("grant", { path: granted, use: "downloads" });
+  await globalSettings.save({ ...globalSettings.configuration.peek(), downloadDirectory: uri });
+  try {
+    const { id, folderName } = await add();
+    await reached("completed");
+    expect(current()).toMatchObject({ outputUri: expect.stringMatching(/^content:/), outputFileName: "Mi film.mp4" });
+    expect(await readdir(join(granted, folderName))).toEqual(["Mi film.mp4"]);
+    await manager.removeDownload(id, { deleteFiles: true });
+    expect(await readdir(granted)).toEqual([]);
+  } finally {
+    await globalSettings.reset();
+  }
 });
 
 test("a failure names its reason and leaves no film; trying again asks the server anew", async () => {

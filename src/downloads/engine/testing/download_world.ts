@@ -1,5 +1,5 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { createHostCore } from "../../../../host/core/index.ts";
 import { webService } from "../../../../host/core/testing/web_service.ts";
 import { send } from "../../../../host/media/testing/served_media.ts";
@@ -36,7 +36,9 @@ export async function openDownloadPlatform(dataFolder: string) {
     versionCode: 1,
     log: () => {},
   });
-  const device = await createTestPlatform({ dataDir: dataFolder, core });
+  // What lies beside the data is the user's
+  const settings = { userFolders: [dirname(dataFolder)] };
+  const device = await createTestPlatform({ dataDir: dataFolder, core, settings });
   setPlatform({ ...device.platform, device: { ...device.platform.device, locale: "es" } });
   await startNativeCore(appCoreSignalHandlers());
   return {
