@@ -9,15 +9,17 @@ import { launchHost } from "../tests/host_process.ts";
 
 /**
  * Runs the application with the sample catalogue for as long as it is measured. `address` opens it; `sampleOrigin` is
- * that of the catalogue.
+ * that of the catalogue. `prepare` can leave data for the host before it starts.
  */
 export async function withApplication(
   settings: Readonly<Record<string, unknown>>,
   measure: (browser: Browser, address: string, sampleOrigin: string) => Promise<void>,
+  prepare: (dataFolder: string) => Promise<void> = async () => {},
 ): Promise<void> {
   await buildPageIfNeeded(() => console.log("Building the page…"));
   const folder = await mkdtemp(join(tmpdir(), "lumora-bench-"));
   const sample = await startSampleWorld(join(folder, "sample"), console.error);
+  await prepare(folder);
   const host = await launchHost(folder, {
     settings: { ...sample.settings, downloadFolder: join(folder, "downloads"), ...settings },
   });

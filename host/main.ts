@@ -9,6 +9,7 @@ import { createChannels } from "./channels/index.ts";
 import { attachMediaChannel } from "./channels/media.ts";
 import { readPackageFacts } from "./channels/package_facts.ts";
 import { createHostCore } from "./core/index.ts";
+import { FilmStills } from "./media/film_stills.ts";
 import { createMediaService } from "./media/index.ts";
 import { isOwnAddress } from "./server/doors.ts";
 import { removeOpeningPage } from "./server/opening_page.ts";
@@ -85,15 +86,11 @@ function serveParts(options: HostOptions, add: (part: { close(): unknown }) => v
   const { versionCode } = readPackageFacts();
   const core = createHostCore({ settings, dataFolder, supportFolder, resolvePath, pathOfHandle, versionCode, log });
   add(core);
-  const media = createMediaService({
-    allowFile: (path) =>
-      channels.resolvePath(path).then(
-        (real) => real === path,
-        () => false,
-      ),
-    log,
-  });
+  const media = createMediaService({ allowFile: channels.mayUse, log });
   add(media);
+  // What the settings count and clear as the players' cache
+  const stills = new FilmStills(join(channels.cacheFolder, "player_media_cache", "stills"));
+  add(stills);
   const browser = createBrowserService({ browserPath: settings.browserPath, log });
   add(browser);
 
@@ -107,7 +104,7 @@ function serveParts(options: HostOptions, add: (part: { close(): unknown }) => v
       peer.handle(channelNames.settings, { get: () => settingsForPage(settings) });
       const detach = channels.attach(peer, () => link.close());
       const detachBrowser = browser.attach(peer);
-      const detachMedia = attachMediaChannel(peer, media, channels.resolvePath);
+      const detachMedia = attachMediaChannel(peer, media, stills, channels.resolvePath);
       return {
         receiveCore: (frame) => link.receive(frame),
         close() {

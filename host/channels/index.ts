@@ -36,10 +36,13 @@ export interface HostChannels {
   attach(peer: HostPeer, stopCore: () => void): () => void;
   /** The real path behind one from the page, "content://" names included. Refuses what the page may not use. */
   resolvePath(path: string): Promise<string>;
+  /** Whether the page may still use the file at this real path. */
+  mayUse(path: string): Promise<boolean>;
   /** The file behind the "fd" of a download target; null for a number that was never given out. */
   pathOfHandle(handle: number): string | null;
   /** The application's own folder for what it keeps. */
   readonly supportFolder: string;
+  readonly cacheFolder: string;
   close(): Promise<void>;
 }
 
@@ -100,7 +103,12 @@ export function createChannels(options: ChannelOptions): HostChannels {
       };
     },
     supportFolder: directories.application.support,
+    cacheFolder: directories.application.cache,
     resolvePath: (path) => resolvePath(path),
+    async mayUse(path) {
+      const real = await resolvePath(path).catch(() => null);
+      return real === path || places.holds(path);
+    },
     pathOfHandle: (handle) => handles.pathOf(handle),
     async close() {
       await push.close();

@@ -7,7 +7,7 @@ import { attachMediaChannel } from "./media.ts";
 test("an owner that is no text is refused, and nothing is left to trip over when the page closes", async () => {
   const [page, host] = connectPeers({ onFault: () => {} }, { onFault: () => {} });
   const media = createMediaService({ allowFile: () => true, log: () => {} });
-  const detach = attachMediaChannel(host, media, async (path) => path);
+  const detach = attachMediaChannel(host, media, { still: async () => null }, async (path) => path);
   const source = { kind: "network", url: "http://films.example/a.mp4" };
   const register = { owner: { toString: 1 }, source, isMedium: false };
   await expect(page.call(channelNames.media, "register", register)).rejects.toMatchObject({ code: "invalid" });

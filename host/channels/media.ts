@@ -3,6 +3,7 @@ import { channelNames } from "../../src/shared/channel_names.ts";
 import type { Handlers, HostPeer } from "../../src/shared/channels/index.ts";
 import { PlatformError } from "../../src/shared/host_protocol/index.ts";
 import type { MediaCalls, SourceDescription } from "../../src/shared/media_service/index.ts";
+import type { FilmStills } from "../media/film_stills.ts";
 import { MediaFault, type MediaService } from "../media/index.ts";
 import { withRefusals } from "./refusals.ts";
 
@@ -18,6 +19,7 @@ let lastPage = 0;
 export function attachMediaChannel(
   peer: HostPeer,
   media: MediaService,
+  stills: Pick<FilmStills, "still">,
   resolvePath: (path: string) => Promise<string>,
 ): () => void {
   const page = `page ${++lastPage}: `;
@@ -49,6 +51,7 @@ export function attachMediaChannel(
     prepare: ({ token, options }) => media.prepare(token, options),
     fault: async ({ token }) => media.faultOf(token)?.code ?? null,
     cues: ({ token, index, fromMs, toMs }) => media.cues(token, index, fromMs, toMs),
+    still: async ({ uri }) => stills.still(await resolvePath(uri)),
     thumbnail: ({ token, positionMs, width }) => media.thumbnail(token, positionMs, width),
   };
   const detach = peer.handle(channelNames.media, withRefusals(handlers, refusalOf));

@@ -1,4 +1,5 @@
 import type { ReadonlySignal } from "@preact/signals";
+import type { TarvixDataSource } from "../player/sources/data_source.ts";
 import type { ItemBox } from "../shared/messages/index.ts";
 
 declare module "../services/registry.ts" {
@@ -29,6 +30,8 @@ export interface CastSessionController {
   /** Casts the option of the title that is being played. */
   castItemOptions(index: number): Promise<void>;
   castTorrent(cast: TorrentCast): Promise<boolean>;
+  /** Answers whether the receiver plays it; the user has been told otherwise. */
+  castOpenContent(source: TarvixDataSource, title: string): Promise<boolean>;
   showTorrentReadingMetadata(title: string): void;
   clearPreparationStatus(): void;
   showPreparationStatus(phase: DownloadPreparationPhase, title: string, detail: string): void;

@@ -8,3 +8,18 @@ export function webAddress(text: string, base?: URL | string): URL | null {
 export function isWholeWebAddress(text: string): boolean {
   return /^https?:\/\/[^/]/i.test(text) && URL.canParse(text);
 }
+
+/** The name of the file or page that an address leads to; null without one. What follows the path may be secret. */
+export function nameInAddress(address: URL | null): string | null {
+  const name = address?.pathname.split("/").findLast((part) => part.trim() !== "");
+  return name === undefined ? null : percentDecoded(name);
+}
+
+/** As it is, when it was coded wrongly. */
+export function percentDecoded(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
+}

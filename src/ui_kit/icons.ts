@@ -32,6 +32,8 @@ export {
   CirclePause as PauseCircleIcon,
   CirclePlay as PlayCircleIcon,
   CircleX as CancelledIcon,
+  Clapperboard as FilmMakingIcon,
+  Clock as QueuedIcon,
   Cloud as CloudIcon,
   CodeXml as CodeIcon,
   Copy as CopyIcon,

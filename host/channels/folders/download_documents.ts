@@ -7,10 +7,9 @@ import { isManagedDownloadFolder } from "../../../src/shared/managed_folders.ts"
 import { checkBelow, pathOfOutsideName, type ResolvePath } from "../allowed_paths.ts";
 import { allocatedSize, filesBelow, readSubtitlesBeside } from "./folder_tree.ts";
 import type { GrantedPlaces } from "./granted_places.ts";
-import { incompleteName, mediaTypeOf } from "./media_names.ts";
+import { incompleteName, isUnfinishedName, mediaTypeOf, ownPrefix } from "./media_names.ts";
 import { freeName } from "./new_file.ts";
 
-const ownPrefix = ".tarvix_";
 const managedName = /^(btih|torrent|source|media)_[^/\\]+$/;
 
 /** The numbers under which other parts of the host know documents that are being written. */
@@ -124,7 +123,7 @@ export function createDownloadDocumentHandlers(
     async findCompletedSafDownload(args) {
       let largest: { path: string; name: string; size: number } | null = null;
       for await (const file of filesBelow(await folderOf(args), 0)) {
-        if (mediaTypeOf(file.name)?.kind !== "video" || isUnfinished(file.name) || file.size < 1) continue;
+        if (mediaTypeOf(file.name)?.kind !== "video" || isUnfinishedName(file.name) || file.size < 1) continue;
         if (!largest || file.size > largest.size) largest = file;
       }
       if (!largest) return null;
@@ -160,11 +159,6 @@ export function createDownloadDocumentHandlers(
       return size;
     },
   };
-}
-
-function isUnfinished(name: string): boolean {
-  const lower = name.toLowerCase();
-  return lower.includes("_incompleted.") || lower.endsWith(".part") || lower.startsWith(ownPrefix);
 }
 
 async function isFile(path: string): Promise<boolean> {

@@ -1,5 +1,7 @@
+import { lstatSync, type Stats } from "node:fs";
 import { lstat, readdir, readFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
+import { setImmediate } from "node:timers/promises";
 import type { SubtitleFile } from "../../../src/shared/channels/folders.ts";
 import { subtitlesBeside } from "../../../src/shared/subtitles/files/subtitles_beside.ts";
 
@@ -10,14 +12,47 @@ export interface FoundFile {
   readonly modifiedMs: number;
 }
 
-/** Every file below a folder; links are not followed, and what can't be read is left out. */
+/** Every file below a folder. Links and hidden folders are not followed, and what can't be read is left out. */
 export async function* filesBelow(folder: string, maxDepth = 12): AsyncGenerator<FoundFile> {
-  for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
-    const path = join(folder, entry.name);
-    if (entry.isDirectory() && maxDepth > 0) yield* filesBelow(path, maxDepth - 1);
-    if (!entry.isFile()) continue;
-    const status = await lstat(path).catch(() => null);
-    if (status) yield { path, name: entry.name, size: status.size, modifiedMs: Math.round(status.mtimeMs) };
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  const names = entries.filter((entry) => entry.isFile()).map(({ name }) => name);
+  const statuses = await statusesOf(names.map((name) => join(folder, name)));
+  for (const [index, name] of names.entries()) {
+    const status = statuses[index];
+    if (status) yield { path: join(folder, name), name, size: status.size, modifiedMs: Math.round(status.mtimeMs) };
+  }
+  if (maxDepth === 0) return;
+  for (const entry of entries) {
+    if (entry.isDirectory() && !entry.name.startsWith(".")) yield* filesBelow(join(folder, entry.name), maxDepth - 1);
+  }
+}
+
+/** Above it a disk isn't one that answers at once. Milliseconds. */
+const slowAnswerMs = 2;
+const longestTurnMs = 8;
+
+/** A quick disk has answered before one could wait for it, which makes thousands of files a matter of moments. */
+async function statusesOf(paths: readonly string[]): Promise<(Stats | null)[]> {
+  const statuses: (Stats | null)[] = [];
+  let turn = performance.now();
+  for (let last = turn; statuses.length < paths.length; ) {
+    statuses.push(statusNow(paths[statuses.length]!));
+    const now = performance.now();
+    if (now - last > slowAnswerMs) break;
+    last = now;
+    if (now - turn < longestTurnMs) continue;
+    await setImmediate();
+    turn = last = performance.now();
+  }
+  const others = paths.slice(statuses.length).map((path) => lstat(path).catch(() => null));
+  return [...statuses, ...(await Promise.all(others))];
+}
+
+function statusNow(path: string): Stats | null {
+  try {
+    return lstatSync(path);
+  } catch {
+    return null;
   }
 }
 

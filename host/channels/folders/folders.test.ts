@@ -102,7 +102,9 @@ test("only folders with generated names are measured and deleted", async () => {
 test("the library shows the media of approved folders, and files with holes count what they take", async () => {
   await mkdir(join(user, "Films/Series"));
   await writeFile(join(user, "Films/Series/one.MKV"), "1");
-  await writeFile(join(user, "Films/notes.txt"), "1");
+  await mkdir(join(user, "Films/.bin"));
+  for (const name of ["notes.txt", "two_incompleted.mkv", ".bin/old.mkv"])
+    await writeFile(join(user, "Films", name), "1");
   expect(await player.invoke("queryMediaLibrary")).toEqual([]);
   await folders.invoke("grant", { path: join(user, "Films"), use: "media" });
   const [film, ...others] = await player.invoke("queryMediaLibrary");

@@ -58,6 +58,16 @@ export class GrantedPlaces {
     return path !== null && (await lstat(path).catch(() => null))?.isDirectory() === true;
   }
 
+  /** Whether a real path still belongs to what was granted. */
+  async holds(path: string): Promise<boolean> {
+    const grant = this.#grants.find((other) => pathBelow(other.path, path) !== null);
+    if (!grant) return false;
+    return checkBelow(grant.path, path).then(
+      () => true,
+      () => false,
+    );
+  }
+
   /** The name of something that lies below what the name stands for. */
   nameBelow(uri: string, path: string): string {
     const { grant } = this.#locate(uri);

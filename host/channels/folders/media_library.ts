@@ -5,7 +5,7 @@ import type { MediaLibraryCalls, MediaLibraryEntry } from "../../../src/shared/c
 import { checkBelow, pathOfOutsideName } from "../allowed_paths.ts";
 import { filesBelow, readSubtitlesBeside } from "./folder_tree.ts";
 import type { GrantedPlaces } from "./granted_places.ts";
-import { mediaTypeOf } from "./media_names.ts";
+import { isUnfinishedName, mediaTypeOf } from "./media_names.ts";
 import { saveNewFile } from "./new_file.ts";
 
 /** The media in the folders that the user approved for the library. */
@@ -14,15 +14,21 @@ export function createMediaLibraryHandlers(places: GrantedPlaces): Handlers<Medi
     async queryMediaLibrary() {
       const found = new Map<string, MediaLibraryEntry>();
       for (const grant of places.list("media")) {
+        let folder = { path: "", uri: "", relativePath: "" };
         for await (const file of filesBelow(grant.path)) {
           const type = mediaTypeOf(file.name);
-          if (!type || file.name.startsWith(".") || found.has(file.path)) continue;
-          const folders = [basename(grant.path), ...relative(grant.path, dirname(file.path)).split(sep)];
+          if (!type || file.name.startsWith(".") || isUnfinishedName(file.name) || found.has(file.path)) continue;
+          const path = dirname(file.path);
+          if (path !== folder.path) {
+            const folders = [basename(grant.path), ...relative(grant.path, path).split(sep)];
+            const relativePath = `${folders.filter((name) => name !== "").join("/")}/`;
+            folder = { path, uri: places.nameBelow(grant.uri, path), relativePath };
+          }
           found.set(file.path, {
-            uri: places.nameBelow(grant.uri, file.path),
+            uri: `${folder.uri}/${encodeURIComponent(file.name)}`,
             name: file.name,
             ...type,
-            relativePath: `${folders.filter((folder) => folder !== "").join("/")}/`,
+            relativePath: folder.relativePath,
             modifiedMs: file.modifiedMs,
             sizeBytes: file.size,
             durationMs: 0,
@@ -33,7 +39,7 @@ export function createMediaLibraryHandlers(places: GrantedPlaces): Handlers<Medi
     },
 
     async discoverMediaSubtitles({ uri }) {
-      return readSubtitlesBeside(await places.resolve(uri), () => null);
+      return readSubtitlesBeside(await places.resolve(uri), (path) => places.nameBelow(uri, path));
     },
 
     async saveSubtitleBesideMedia(args) {

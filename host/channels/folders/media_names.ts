@@ -1,5 +1,8 @@
 import { extname } from "node:path";
 
+/** Of files that the application writes for itself into folders of the user. */
+export const ownPrefix = ".tarvix_";
+
 const videoTypes: Readonly<Record<string, string>> = {
   mp4: "video/mp4",
   m4v: "video/mp4",
@@ -44,6 +47,12 @@ export function isTorrentName(name: string): boolean {
 export function incompleteName(name: string): string {
   const extension = extname(name);
   return `${name.slice(0, name.length - extension.length)}_incompleted${extension}`;
+}
+
+/** A download that is still being written. */
+export function isUnfinishedName(name: string): boolean {
+  const lower = name.toLowerCase();
+  return lower.includes("_incompleted.") || lower.endsWith(".part") || lower.startsWith(ownPrefix);
 }
 
 function extensionOf(name: string): string {

@@ -12,10 +12,9 @@ import { ResourceDownload } from "./resource_download.ts";
  * on. It ends with its host.
  */
 
-const progressEveryMs = 250;
+const progressEveryMs = 400;
 
 async function download(task: NativeMediaDownloadTask): Promise<void> {
-  let told = 0;
   const figures = () => ({
     downloadedBytes: resources.reduce((sum, { bytes }) => sum + bytes, 0),
     totalBytes: expectedBytes(task, resources),
@@ -23,15 +22,11 @@ async function download(task: NativeMediaDownloadTask): Promise<void> {
     totalResources: resources.length,
   });
   const report = (status: string, more: Partial<DownloadReport> = {}) => {
-    told = performance.now();
     send({ report: { status, message: "", note: "", ...figures(), ...more } });
   };
   const options = {
     origin: { headers: task.headers, connections: new OriginConnections() },
     mayReuse: task.reuseExistingArtifacts,
-    onProgress() {
-      if (performance.now() - told >= progressEveryMs) report("progress");
-    },
     onRetry: (fault: DownloadFault) => report("retrying", { note: fault.message }),
   };
   const resources = task.resources.map((resource) => {
@@ -40,13 +35,15 @@ async function download(task: NativeMediaDownloadTask): Promise<void> {
   });
 
   report("sizing");
-  told = Number.POSITIVE_INFINITY;
   for (const resource of resources) await resource.prepare();
   report("sized");
+  // Also when nothing comes: only so does the speed that is shown go down
+  const timer = setInterval(() => report("progress"), progressEveryMs);
   for (const resource of resources) {
     await resource.run();
     report("progress");
   }
+  clearInterval(timer);
   options.origin.connections.close();
 
   report("verifying");

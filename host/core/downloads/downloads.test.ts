@@ -230,6 +230,8 @@ test.each<[string, keyof typeof downloadFaults, () => object | Promise<object>]>
       return plan([file("Film.mp4", "/film.mp4")], { mux: false });
     },
   ],
+  ["an MP4 film that ends too soon", "missing", () => withPart("film.mp4")],
+  ["a Matroska film that ends too soon", "missing", () => withPart("film.mkv")],
   [
     "a full disk",
     "disk_full",
@@ -262,6 +264,13 @@ test.each<[string, keyof typeof downloadFaults, () => object | Promise<object>]>
   expect(await readFile(join(folder, "film.mp4"))).toEqual(plain.subarray(0, plain.length - 20 * 1024 * 1024));
 });
 const withVideo = (manifest: string) => plan([hls("video.ts", "all", "v", manifest)]);
+/** The server itself has no more of it. */
+async function withPart(name: string): Promise<object> {
+  const path = join(await mkdtemp(join(folder, "part-")), name);
+  const whole = await readFile(await makeTestMedia({ path, seconds: 2, video: { codec: "libx264" }, audio: [] }));
+  pages.set(`/${name}`, send(whole.subarray(0, whole.length * 0.6)));
+  return plan([file(`Part of ${name}`, `/${name}`)], { mux: false, outputPath: at(`Part of ${name}`) });
+}
 const withPage = (path: string, page: (request: IncomingMessage, response: ServerResponse) => void) => {
   pages.set(path, page);
   return withVideo(playlist("v"));

@@ -12,6 +12,7 @@ import { FFmpegError, FormatContext, Log, Packet, type Rational, type Stream } f
 import { DownloadFault } from "../../../src/shared/downloads/download_faults.ts";
 import type { MediaDownloadResource } from "../../../src/shared/downloads/download_task.ts";
 import { MediaInput } from "../../media/converter/media_input.ts";
+import { isCutOff } from "./cut_off.ts";
 import { sizeOf } from "./fetch_piece.ts";
 import type { TextCue } from "./text_cue.ts";
 import { readTextTrack } from "./text_track.ts";
@@ -26,6 +27,7 @@ Log.setLevel(AV_LOG_QUIET);
 
 /** Fails unless the file holds what its role promises. */
 export async function checkMedia({ path, role }: MediaDownloadResource): Promise<void> {
+  if (isCutOff(path)) throw new DownloadFault("missing", "the file ends before its own end");
   const input = await openFile(path);
   const types = input.streams.map((stream) => stream.codecpar.codecType);
   await input.close();

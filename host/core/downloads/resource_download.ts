@@ -21,7 +21,6 @@ const worthwhileBytes = 64 * 1024;
 export interface ResourceDownloadOptions {
   readonly origin: Origin;
   readonly mayReuse: boolean;
-  onProgress(): void;
   onRetry(fault: DownloadFault): void;
 }
 
@@ -187,7 +186,6 @@ export class ResourceDownload {
       setVersion: (version: string) => log.setValidator(piece, version),
       onBytes: (count: number) => {
         this.#bytes += count;
-        this.#options.onProgress();
       },
     };
     await this.#again(

@@ -23,6 +23,9 @@ let subtitles: SubtitleReading | null = null;
 let thumbnailInput: MediaInput | null = null;
 let thumbnails: Promise<unknown> = Promise.resolve();
 
+/** Past the titles that a film begins with. */
+const stillPlace = 0.15;
+
 type Handlers = {
   [K in keyof ConverterCalls]: (args: ConverterCalls[K]["args"]) => Promise<ConverterCalls[K]["result"]>;
 };
@@ -60,6 +63,15 @@ const handlers: Handlers = {
       thumbnailInput = null;
     });
     return made;
+  },
+  still: async ({ path, width }) => {
+    const film = await MediaInput.openFile(path);
+    try {
+      const { makeThumbnail } = await import("./thumbnail.ts");
+      return await makeThumbnail(film, film.durationMs * stillPlace, width);
+    } finally {
+      await film.close();
+    }
   },
 };
 

@@ -30,6 +30,8 @@ export type ConverterCalls = {
   more: { args: { stream: number }; result: Uint8Array | null };
   cues: { args: { index: number; fromMs: number; toMs: number }; result: SubtitleCues };
   thumbnail: { args: { positionMs: number; width: number }; result: Uint8Array };
+  /** The same for a file, whatever else is open. */
+  still: { args: { path: string; width: number }; result: Uint8Array };
 };
 
 export type ConverterRequest = {

@@ -11,6 +11,7 @@ const LIMITS_MS: Record<keyof ConverterCalls, number> = {
   more: 45_000,
   cues: 45_000,
   thumbnail: 15_000,
+  still: 15_000,
 };
 
 /** One medium being played, with the process that reads it. The process starts when it is needed. */

@@ -32,7 +32,7 @@ export const shellDestinations: readonly ShellDestination[] = [
     label: "Media",
     icon: VideoLibraryIcon,
     tourTarget: "library",
-    load: async () => (await import("../../downloads/screens/downloads_page.tsx")).DownloadsPage,
+    load: async () => (await import("./media_destination.tsx")).MediaDestination,
   },
   {
     text: () => pick("Configuración", "Settings"),

@@ -78,6 +78,8 @@ async function bootstrap(views: StartupViews): Promise<void> {
   await views.showRoot();
   await reportAppReady();
   new FrameTimingSampler();
+  // What waited for its turn goes on
+  void find("mediaDownloads").restoreDownloads();
   void put("notificationService", new NotificationService()).initialize();
   void find("torrentDownloads").restoreTorrentTasks();
 }

@@ -4,10 +4,12 @@ import { CatalogueSearchService } from "../../catalogue/service/catalogue_search
 import { EngineActionService } from "../../content_engine/actions/engine_action_service.ts";
 import { MediaOptionsController } from "../../content_engine/options/media_options_controller.ts";
 import { fetchTranslationThroughEngine } from "../../content_engine/requests/translation_fetch.ts";
+import { DefaultMediaSourceGate } from "../../content_engine/sources/media_source_gate.ts";
 import { ContentEngineStartup } from "../../content_engine/startup/content_engine_startup.ts";
 import { PersistentBox } from "../../core_bridge/index.ts";
 import { MediaActionsService } from "../../details/actions/media_actions_service.ts";
 import { openTitle } from "../../details/actions/open_title.ts";
+import { MediaDownloadManager } from "../../downloads/engine/manager/media_download_manager.ts";
 import { platform } from "../../platform/index.ts";
 import { forgetMediaMemory } from "../../player/memory/media_identities.ts";
 import {
@@ -80,6 +82,10 @@ export async function initializeGlobals(isTv: boolean): Promise<void> {
   put("torrentDownloads", torrentDownloads);
   put("torrentQueue", torrentDownloads);
   put("torrentStorage", torrentDownloads);
+  const downloads = new MediaDownloadManager();
+  put("mediaDownloads", downloads);
+  put("webDownloadStorage", downloads);
+  put("downloadSourceGate", new DefaultMediaSourceGate(find("httpClient")));
   put("mediaActionsService", new MediaActionsService());
   put("nativeTranslationFetch", fetchTranslationThroughEngine);
   put("activeTranslationCache", new SubtitleTranslationCache(`${directories.support}/translated_subtitles`));

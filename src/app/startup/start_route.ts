@@ -30,7 +30,10 @@ export function openStartRoute(route: string): void {
   const start = matchRoute(routes, route) && route !== "/" ? route : mainRoute();
   void navigator.offAllNamed(start, lowest?.name === start ? lowest.arguments : null);
   // Most taps lead to a title, and from there to the player; their pages shall be there before the first one.
-  setTimeout(() => ["/details/:id", "/playervideo"].forEach(fetchPage), fetchAheadMs);
+  setTimeout(() => {
+    ["/details/:id", "/playervideo"].forEach(fetchPage);
+    void import("../main_layout/media_destination.tsx").catch(() => {});
+  }, fetchAheadMs);
   if (mainRoutes.includes(start)) void reopen(lowest ? [lowest, ...others] : []);
 }
 

@@ -3,7 +3,17 @@ import { FavoritesPage } from "../../catalogue/favorites/favorites_page.tsx";
 import { SearchPage } from "../../catalogue/search/search_page.tsx";
 import { TvHome } from "../../catalogue/tv/tv_home.tsx";
 import { usePage } from "../../navigation/page_stack.tsx";
-import { BookmarkIcon, HomeIcon, moveFocus, PagePlace, pick, SearchIcon, SettingsIcon } from "../../ui_kit/index.ts";
+import {
+  BookmarkIcon,
+  HomeIcon,
+  lazyView,
+  moveFocus,
+  PagePlace,
+  pick,
+  SearchIcon,
+  SettingsIcon,
+  VideoLibraryIcon,
+} from "../../ui_kit/index.ts";
 import { chooseUiMode } from "../main_layout/choose_ui_mode.tsx";
 import { confirmExit } from "../main_layout/confirm_exit.ts";
 import { useExitGuard } from "../main_layout/exit_guard.ts";
@@ -11,11 +21,14 @@ import { TvSettingsPage } from "../settings/tv/tv_settings_page.tsx";
 import { type TvDestination, TvSideMenu } from "./tv_side_menu.tsx";
 import "./tv_main_layout.css";
 
+const Media = lazyView(async () => (await import("../main_layout/media_destination.tsx")).MediaDestination);
+
 const destinations: readonly TvDestination[] = [
   { text: () => pick("Inicio", "Home"), icon: HomeIcon, page: TvHome, takesFocus: true },
   { text: () => pick("Buscar", "Search"), icon: SearchIcon, page: SearchPage, takesFocus: true },
   { text: () => pick("Favoritos", "Favorites"), icon: BookmarkIcon, page: FavoritesPage, takesFocus: true },
   { text: () => pick("Configuración", "Settings"), icon: SettingsIcon, page: TvSettingsPage, takesFocus: false },
+  { text: () => pick("Biblioteca", "Library"), icon: VideoLibraryIcon, page: Media, takesFocus: true },
 ];
 
 /** The main screen on a TV: a menu at the side, the chosen page beside it. */

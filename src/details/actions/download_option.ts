@@ -1,4 +1,5 @@
 import type { InfoMedia } from "../../content_engine/options/info_media.ts";
+import { downloadsTabIndex, downloadsTabs } from "../../downloads/engine/downloads_tab.ts";
 import { openTorrentInDownloads } from "../../downloads/engine/open_torrent_in_downloads.ts";
 import { type MediaDownloadPreparationStage, startMediaDownload } from "../../downloads/engine/start_download.ts";
 import { rememberPageInFront } from "../../navigation/page_of_origin.ts";
@@ -64,6 +65,7 @@ async function startOptionDownload(option: InfoMedia, title: string): Promise<vo
     onStage: (stage) => showStage(stage, title, option.label),
   });
   if (!isAdded) return;
+  downloadsTabIndex.value = downloadsTabs.web;
   find("appStateController").changeTab(downloadsTab);
   find("navigator").closeUntil((page) => page.name === "/mainlayout");
 }

@@ -2,14 +2,8 @@ import { mkdtemp, readFile, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
-import { createHostCore, type NativeCore } from "../../../host/core/index.ts";
-import { type WebService, webService } from "../../../host/core/testing/web_service.ts";
-import { send } from "../../../host/media/testing/served_media.ts";
 import { makeTestMedia } from "../../../host/media/testing/test_media.ts";
-import { readSettings } from "../../../host/settings.ts";
-import { appCoreSignalHandlers, startNativeCore } from "../../core_bridge/index.ts";
-import { platform, setPlatform } from "../../platform/index.ts";
-import { createTestPlatform, type TestPlatform } from "../../platform/testing/index.ts";
+import { platform } from "../../platform/index.ts";
 import { setLogSink } from "../../shared/log.ts";
 import type { MediaAnalysis } from "./analysis/media_analysis.ts";
 import { selectionFromJson } from "./analysis/media_selection.ts";
@@ -21,18 +15,15 @@ import {
   type NativeMediaDownloadProgress,
 } from "./native_download_bridge.ts";
 import { MediaDownloadPlanner } from "./plan/media_download_planner.ts";
-
-type Answer = Parameters<Parameters<typeof webService>[0]>;
+import { openDownloadPlatform, servePages } from "./testing/download_world.ts";
 
 let folder: string;
 let film: Buffer;
 let piece: Buffer;
-let device: TestPlatform;
-let core: NativeCore;
-let service: WebService;
-let asked: string[];
+let device: Awaited<ReturnType<typeof openDownloadPlatform>>;
+let service: Awaited<ReturnType<typeof servePages>>;
+let pages: typeof service.pages;
 const bridge = new NativeMediaDownloadBridge();
-const pages = new Map<string, string | Buffer | ((request: Answer[2], response: Answer[1]) => void)>();
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), "lumora-film-"));
@@ -46,34 +37,13 @@ afterAll(() => rm(folder, { recursive: true }));
 
 beforeEach(async () => {
   setLogSink(null);
-  const dataFolder = await mkdtemp(join(folder, "data-"));
-  const options = {
-    dataFolder,
-    supportFolder: join(dataFolder, "support"),
-    resolvePath: async (path: string) => path,
-    pathOfHandle: () => null,
-    versionCode: 1,
-    log: () => {},
-  };
-  core = createHostCore({ settings: { ...readSettings(), engineUrl: "" }, ...options });
-  device = await createTestPlatform({ dataDir: dataFolder, core });
-  setPlatform({ ...device.platform, device: { ...device.platform.device, locale: "es" } });
-  await startNativeCore(appCoreSignalHandlers());
-  asked = [];
-  service = await webService(({ pathname }, response, request) => {
-    asked.push(`${request.method} ${pathname}`);
-    const page = pages.get(pathname);
-    if (typeof page === "function") page(request, response);
-    else if (page === undefined) response.writeHead(404).end();
-    else send(Buffer.from(page))(request, response);
-  });
+  device = await openDownloadPlatform(await mkdtemp(join(folder, "data-")));
+  service = await servePages();
+  pages = service.pages;
 });
 afterEach(async () => {
-  pages.clear();
   await service.close();
   await device.close();
-  await core.close();
-  setPlatform(null);
 });
 
 const analyze = (path: string, more: Partial<AnalysedSource> = {}, gate: SourceGate | null = null) =>
@@ -180,6 +150,14 @@ test.each([
   await expect(analyze("/list.m3u8").then((analysis) => download(analysis))).rejects.toThrow(message);
 });
 
+test("a source that can't be had says why", async () => {
+  await expect(analyze("/nothing.m3u8")).rejects.toThrow("El video ya no está en el servidor.");
+  pages.set("/film.m3u8", (_, response) => response.writeHead(403).end());
+  await expect(analyze("/film.m3u8")).rejects.toThrow("El servidor rechazó la descarga.");
+  pages.set("/film.m3u8", (request) => request.destroy());
+  await expect(analyze("/film.m3u8")).rejects.toThrow("No se puede conectar con el servidor.");
+});
+
 test("only addresses of the web are analysed, and none that the gate refuses", async () => {
   await expect(analyze("", { url: "ftp://a.b/film.mp4" })).rejects.toThrow("necesita una URL HTTP o HTTPS");
   const refuse = { runPreflight: async () => ({ state: "failed", reason: null, manifest: null }) as const };
@@ -187,5 +165,5 @@ test("only addresses of the web are analysed, and none that the gate refuses", a
   const manifest = { text: playlist("a.ts"), url: "https://a.b/c.m3u8" };
   const answer = { runPreflight: async () => ({ state: "verified", reason: null, manifest }) as const };
   expect(await analyze("/film.m3u8", {}, answer)).toMatchObject({ source: manifest.url, durationSeconds: 2 });
-  expect(asked).toEqual([]);
+  expect(service.asked).toEqual([]);
 });

@@ -7,6 +7,9 @@ import { log } from "../../shared/log.ts";
 import type { FromCore } from "../../shared/messages/index.ts";
 import { pick } from "../../ui_kit/index.ts";
 
+/** What the run of a download needs of the native core. */
+export type NativeDownloader = Pick<NativeMediaDownloadBridge, "startNativeDownload" | "cancelNativeDownload">;
+
 export interface NativeMediaDownloadProgress {
   /** Such as "sizing", "progress" or "muxing". */
   readonly status: string;
@@ -42,10 +45,8 @@ type Event = FromCore["MediaDownloadEvent"];
 export class NativeMediaDownloadBridge {
   readonly #running = new Map<bigint, Running>();
   #requestCounter = 0n;
-
-  constructor() {
-    signalStream("MediaDownloadEvent").listen((event) => this.#receive(event));
-  }
+  /** Stops listening. */
+  readonly dispose = signalStream("MediaDownloadEvent").listen((event) => this.#receive(event));
 
   /** Ends when the film is there; fails with a `NativeMediaDownloadFailure`. */
   startNativeDownload(task: NativeMediaDownloadTask, onProgress: Running["onProgress"]): Promise<void> {

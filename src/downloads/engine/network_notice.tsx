@@ -18,7 +18,7 @@ async function networkUsageNoticeDialog(): Promise<boolean> {
     content: () => <div style={{ whiteSpace: "pre-line" }}>{pick(spanish, english)}</div>,
     actions: ({ close }) => [
       <PillButton key="no" look="plain" label={pick("Cancelar", "Cancel")} onTap={() => close(false)} />,
-      <PillButton key="yes" look="filled" label={pick("Continuar", "Continue")} onTap={() => close(true)} />,
+      <PillButton key="yes" look="filled" label={pick("Continuar", "Continue")} autofocus onTap={() => close(true)} />,
     ],
   });
   return (await dialog.result) === true;

@@ -1,5 +1,16 @@
+import { rememberPageInFront } from "../../navigation/page_of_origin.ts";
 import type { TarvixVideoFormat } from "../../player/sources/source_kinds.ts";
-import { pick, showSnackBar } from "../../ui_kit/index.ts";
+import { subtitleSourcesFromMaps } from "../../player/subtitles/subtitle_source.ts";
+import { find } from "../../services/registry.ts";
+import { errorText } from "../../shared/log.ts";
+import type { MediaAnalysis } from "./analysis/media_analysis.ts";
+import { MediaSourceAnalyzer } from "./analysis/media_source_analyzer.ts";
+import { confirmDownloadNetworkUse } from "./network_notice.tsx";
+import { showAnalysisFailure } from "./options/analysis_failure.tsx";
+import { showDownloadOptions } from "./options/options_dialog.tsx";
+
+/** For as long as the last stage of the preparation stands there at least. */
+const readableMs = 160;
 
 export type MediaDownloadPreparationStage = "analyzing" | "preparingOptions" | "hidden";
 
@@ -10,15 +21,47 @@ export interface MediaDownloadRequest {
   readonly headers: ReadonlyMap<string, string>;
   /** As the option gives them: maps with "label", "file" and perhaps "isDefault". */
   readonly subtitles: readonly unknown[];
+  /** Default: false. */
+  readonly skipSsl?: boolean;
   readonly onStage: (stage: MediaDownloadPreparationStage) => void;
 }
 
-/** Answers whether a download was added. */
-export async function startMediaDownload(_request: MediaDownloadRequest): Promise<boolean> {
-  sayUnavailable();
-  return false;
+/** Asks the user what is to be downloaded. Answers whether a download was added. */
+export async function startMediaDownload(request: MediaDownloadRequest): Promise<boolean> {
+  const { onStage } = request;
+  const isPageOpen = rememberPageInFront();
+  if (!(await confirmDownloadNetworkUse())) {
+    onStage("hidden");
+    return false;
+  }
+  const analysis = await analyze(request, isPageOpen);
+  if (!analysis) return false;
+  onStage("preparingOptions");
+  await new Promise((resolve) => setTimeout(resolve, readableMs));
+  onStage("hidden");
+  return isPageOpen() && (await showDownloadOptions(analysis, request.skipSsl ?? false)) !== null;
 }
 
-function sayUnavailable(): void {
-  showSnackBar({ text: pick("Las descargas todavía no están disponibles.", "Downloads are not available yet.") });
+/** As often as the user wants. Null: given up. */
+async function analyze(
+  { url, title, videoFormat, headers, subtitles, skipSsl = false, onStage }: MediaDownloadRequest,
+  isPageOpen: () => boolean,
+): Promise<MediaAnalysis | null> {
+  const source = {
+    url,
+    title,
+    videoFormat,
+    headers: Object.fromEntries(headers),
+    subtitles: subtitleSourcesFromMaps(subtitles, headers),
+    skipSsl,
+  };
+  for (;;) {
+    onStage("analyzing");
+    try {
+      return await new MediaSourceAnalyzer({ gate: find("downloadSourceGate") }).analyzeSource(source);
+    } catch (error) {
+      onStage("hidden");
+      if (!isPageOpen() || !(await showAnalysisFailure(errorText(error)))) return null;
+    }
+  }
 }

@@ -17,6 +17,8 @@ export class PlayerFrame {
   #keepClear: readonly Area[] = [];
   /** The control that had the focus before the player went behind the application. */
   #left: Element | null = null;
+  /** The control of the application that had the focus before the player covered it. */
+  #covered: Element | null = null;
 
   constructor(title: string) {
     const frame = this.#frame;
@@ -54,6 +56,7 @@ export class PlayerFrame {
   show(place: FramePlace): void {
     if (place === this.#place) return;
     if (place === "behind") this.#left = this.document.activeElement;
+    if (place === "full") this.#covered = document.activeElement;
     this.#place = place;
     this.document.documentElement.dataset.place = place;
     this.#arrange();
@@ -68,6 +71,9 @@ export class PlayerFrame {
       this.#left = null;
     } else {
       if (document.activeElement === this.#frame) this.#frame.blur();
+      if (document.activeElement === document.body)
+        (this.#covered as HTMLElement | null)?.focus({ preventScroll: true });
+      this.#covered = null;
       focusTopDialog();
     }
   }

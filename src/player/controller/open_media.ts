@@ -1,4 +1,5 @@
 import { errorText } from "../../shared/log.ts";
+import { nameInAddress, webAddress } from "../../shared/web_address.ts";
 import { pick, showSnackBar } from "../../ui_kit/index.ts";
 import { defaultPlayerConfiguration, type TarvixConfiguration } from "../configuration/player_configuration.ts";
 import { type TarvixTranslations, translationsForLocale } from "../configuration/translations.ts";
@@ -129,5 +130,10 @@ async function withSubtitles(
 
 /** What to call it where it has no title. */
 export function mediaEntryLabel({ input, name }: Pick<OpenMediaEntry, "input" | "name">): string {
-  return name?.trim() || input.split(/[\\/]/).findLast((part) => part !== "") || input;
+  return (
+    name?.trim() ||
+    nameInAddress(webAddress(input.trim())) ||
+    input.split(/[\\/]/).findLast((part) => part !== "") ||
+    input
+  );
 }

@@ -1,4 +1,5 @@
 import { rewindSeconds } from "../../shared/items/resume.ts";
+import { percentDecoded } from "../../shared/web_address.ts";
 import type { TarvixQualityFirst } from "../settings/engine_preference.ts";
 import type { TarvixSubtitlesSource } from "../subtitles/subtitle_source.ts";
 import type { TarvixNetworkBufferingConfiguration } from "./buffering.ts";
@@ -114,7 +115,7 @@ export function effectiveBuffering(source: TarvixDataSource): TarvixNetworkBuffe
 export function sourceIdentity({ type, url }: Pick<TarvixDataSource, "type" | "url">): string {
   const address = url.trim();
   const hash = address.startsWith("magnet:") ? /[?&]xt=urn:btih:([^&]+)/i.exec(address)?.[1] : undefined;
-  return hash === undefined ? `${type}:${address}` : `torrent:${decoded(hash).toLowerCase()}`;
+  return hash === undefined ? `${type}:${address}` : `torrent:${percentDecoded(hash).toLowerCase()}`;
 }
 
 /** Keeps the last source that can be streamed as a torrent. */
@@ -125,12 +126,4 @@ export function preferTorrentSource(previous: TarvixDataSource | null, next: Tar
 /** A little before the saved position. Milliseconds. */
 export function resumePosition(savedMs: number): number {
   return Math.max(0, savedMs - rewindSeconds * 1000);
-}
-
-function decoded(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
 }

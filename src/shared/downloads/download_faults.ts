@@ -16,6 +16,7 @@ export const downloadFaults = {
   not_media: ["El servidor no entregó un video.", "The server didn't send a video."],
   refused: ["El servidor rechazó la descarga.", "The server refused the download."],
   missing: ["Al video le falta una parte en el servidor.", "A part of the video is missing on the server."],
+  gone: ["El video ya no está en el servidor.", "The video is no longer on the server."],
   incomplete: [
     "El servidor corta la conexión una y otra vez. Inténtalo más tarde.",
     "The server keeps breaking the connection. Try again later.",

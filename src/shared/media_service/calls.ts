@@ -52,6 +52,8 @@ export type MediaCalls = {
   cues: { args: { token: string; index: number; fromMs: number; toMs: number }; result: SubtitleCues };
   /** A small JPEG of the picture near a position. */
   thumbnail: { args: { token: string; positionMs: number; width: number }; result: Uint8Array };
+  /** A JPEG from a film on this device, by its path or "content://" name; null for one that gives none. */
+  still: { args: { uri: string }; result: Uint8Array | null };
 };
 
 /** Told whenever the origin of a source answers 401, 403 or 410, in mid-play too. */

@@ -6,6 +6,7 @@ import type { ItemBox } from "../../shared/messages/index.ts";
 import type { FocusNode } from "../focus/focus_node.ts";
 import { scrollSmoothly } from "../focus/scrolling.ts";
 import { NextIcon } from "../icons.ts";
+import { useMeasuredWidth } from "../layout/measured_width.ts";
 import { useKeptScroll, usePlaceKey } from "../layout/page_place.tsx";
 import { px } from "../layout/pixels.ts";
 import { linesToDraw, useVisibleLines } from "../layout/visible_lines.ts";
@@ -67,7 +68,7 @@ function GridView(props: MediaGridProps & { readonly items: readonly ItemBox[] }
   const isRow = form === "row";
   const scroller = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLDivElement>(null);
-  const width = useWidth(list, !isRow);
+  const width = useMeasuredWidth(list, !isRow);
   const isEpisodes = !props.postersOnly && items[0]?.type === "episode";
   const tiles = isRow ? rowTiles(isEpisodes, isCompact) : gridTiles(isEpisodes, width, isCompact);
   const count = items.length + (isLoading ? (isRow ? skeletons : Math.max(tiles.columns * 2, 1)) : 0);
@@ -215,21 +216,6 @@ function SeeAllCard({ tiles, style, onTap }: SeeAllCardProps) {
       {pick("Ver todo", "See all")}
     </button>
   );
-}
-
-function useWidth(list: { readonly current: HTMLElement | null }, isWanted: boolean): number {
-  const [width, setWidth] = useState(isWanted ? 0 : 1);
-  useLayoutEffect(() => {
-    if (!isWanted) return;
-    const element = list.current!;
-    // A list that is hidden for a while keeps its size, and with it the place to which it is scrolled.
-    const measure = () => setWidth((before) => element.clientWidth || before);
-    measure();
-    const sizes = new ResizeObserver(measure);
-    sizes.observe(element);
-    return () => sizes.disconnect();
-  }, [list, isWanted]);
-  return width;
 }
 
 /** A screen further, less what helps to find the place again. */

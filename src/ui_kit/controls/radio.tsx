@@ -1,8 +1,8 @@
 import type { ComponentChildren } from "preact";
-import { RadioCheckedIcon, RadioIcon } from "../icons.ts";
+import { drawIcon, type Icon, RadioCheckedIcon, RadioIcon } from "../icons.ts";
 import "./radio.css";
 
-interface RadioOptionRowProps {
+interface OptionRowProps {
   readonly isChecked: boolean;
   readonly label: ComponentChildren;
   readonly detail?: ComponentChildren;
@@ -10,14 +10,40 @@ interface RadioOptionRowProps {
   readonly viewKey?: string;
 }
 
-export function RadioOptionRow({ isChecked, label, detail, onTap, viewKey }: RadioOptionRowProps) {
-  const IconView = isChecked ? RadioCheckedIcon : RadioIcon;
+/** One of several choices that exclude each other. */
+export function RadioOptionRow(props: OptionRowProps) {
+  return <OptionRow {...props} role="radio" icon={props.isChecked ? RadioCheckedIcon : RadioIcon} />;
+}
+
+/** A choice of its own. */
+export function CheckOptionRow(props: OptionRowProps) {
+  return <OptionRow {...props} role="checkbox" icon={props.isChecked ? CheckedIcon : UncheckedIcon} />;
+}
+
+const UncheckedIcon = drawIcon("unchecked", [["rect", { x: 3, y: 3, width: 18, height: 18, rx: 4, key: "box" }]]);
+const CheckedIcon = drawIcon("checked", [
+  ["rect", { x: 3, y: 3, width: 18, height: 18, rx: 4, fill: "currentColor", key: "box" }],
+  [
+    "path",
+    { d: "m7.5 12.5 3 3 6-6.5", stroke: "var(--color-surface-container-high)", "stroke-width": 2.5, key: "tick" },
+  ],
+]);
+
+function OptionRow({
+  role,
+  icon: IconView,
+  isChecked,
+  label,
+  detail,
+  onTap,
+  viewKey,
+}: OptionRowProps & { readonly role: "radio" | "checkbox"; readonly icon: Icon }) {
   return (
-    // biome-ignore lint/a11y/useSemanticElements: arrow keys move between the rows, they don't choose
+    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles have the state
     <button
       type="button"
       class="radio-option-row"
-      role="radio"
+      role={role}
       aria-checked={isChecked}
       data-key={viewKey}
       onClick={onTap}

@@ -1,3 +1,4 @@
+import { channelNames, platform } from "../../platform/index.ts";
 import { type DecodedPicture, decodePicture } from "./decoded_picture.ts";
 import { type ImageSource, NativeImageRequester } from "./native_image_requester.ts";
 
@@ -162,9 +163,22 @@ function keyOf({ url, headers, maxWidth, maxHeight }: ImageSource): string {
   return JSON.stringify([url, maxWidth ?? null, maxHeight ?? null, headers ? [...headers] : null]);
 }
 
+const stillPrefix = "still:";
+
+/** Names the picture of a film on this device, given by its path or the address of its document. */
+export const filmStill = (uri: string) => stillPrefix + uri;
+
 let requester: NativeImageRequester | null = null;
 
-export const pictureCache = new PictureCache(async (source) => {
-  requester ??= new NativeImageRequester();
-  return decodePicture(await requester.request(source));
-});
+async function fetchPicture(source: ImageSource): Promise<Uint8Array> {
+  if (!source.url.startsWith(stillPrefix)) {
+    requester ??= new NativeImageRequester();
+    return requester.request(source);
+  }
+  const uri = source.url.slice(stillPrefix.length);
+  const still = await platform().channel(channelNames.media).invoke("still", { uri });
+  if (!still) throw new Error("The film gives no picture");
+  return still;
+}
+
+export const pictureCache = new PictureCache(async (source) => decodePicture(await fetchPicture(source)));

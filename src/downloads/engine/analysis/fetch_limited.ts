@@ -1,4 +1,6 @@
 import type { HttpClient, HttpRequest } from "../../../platform/index.ts";
+import { errorText, log } from "../../../shared/log.ts";
+import { UnsupportedMediaSourceException } from "../unsupported_media_source.ts";
 
 /** Bytes. The longest manifests stay far below. */
 const limit = 8 * 1024 * 1024;
@@ -19,7 +21,7 @@ export interface FetchedResource {
   readonly overLimit: boolean;
 }
 
-/** Fails when the server refuses. `range`: such as "bytes=0-99". */
+/** Fails with an `UnsupportedMediaSourceException` when the server refuses or doesn't answer. `range`: such as "bytes=0-99". */
 export type FetchLimited = (
   url: string,
   headers: Readonly<Record<string, string>>,
@@ -31,10 +33,15 @@ type Times = Pick<HttpRequest, "connectTimeoutMs" | "receiveTimeoutMs">;
 export function createLimitedFetch(http: HttpClient, times: Times): FetchLimited {
   return async (url, given, range) => {
     const headers = { ...given, "Accept-Encoding": "identity", ...(range ? { Range: range } : {}) };
-    const answer = await http.request({ url, headers, ...times });
-    if (answer.status < 200 || answer.status > 399) {
+    const answer = await http.request({ url, headers, ...times }).catch((error) => {
+      log(`[MediaDownload] Sin respuesta: ${errorText(error)}`);
+      throw UnsupportedMediaSourceException.for("unreachable");
+    });
+    const { status } = answer;
+    if (status < 200 || status > 399) {
       await answer.body.cancel();
-      throw new Error(`HTTP ${answer.status}`);
+      log(`[MediaDownload] HTTP ${status}`);
+      throw UnsupportedMediaSourceException.for(status === 404 || status === 410 ? "gone" : "refused");
     }
     const declared = lengthOf(answer.headers["content-length"]);
     const parts: Uint8Array[] = [];

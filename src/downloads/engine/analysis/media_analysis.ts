@@ -1,6 +1,7 @@
 import type { TarvixSubtitlesSource } from "../../../player/subtitles/subtitle_source.ts";
 import { integerOr, listOrEmpty, objectOrEmpty, textOr, textsOf } from "../../../shared/json/lenient_json.ts";
 import { requireMember } from "../../../shared/json/read_json.ts";
+import { nameInAddress } from "../../../shared/web_address.ts";
 import { pick } from "../../../ui_kit/index.ts";
 
 const mediaSourceKinds = ["progressive", "hls", "dash"] as const;
@@ -99,19 +100,7 @@ function trackFromJson(value: unknown): MediaTrack {
 
 /** The title given, else the name of the file. */
 export function analysisTitle(title: string | null, source: string): string {
-  const name = () =>
-    URL.parse(source)
-      ?.pathname.split("/")
-      .findLast((segment) => segment !== "");
-  return title?.trim() || decoded(name() ?? "") || "Video";
-}
-
-function decoded(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
+  return title?.trim() || nameInAddress(URL.parse(source)) || "Video";
 }
 
 /** Those that can be had from the web; each keeps the number of its place. */

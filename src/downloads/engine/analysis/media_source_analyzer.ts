@@ -49,6 +49,12 @@ export interface SourceGate {
   }>;
 }
 
+declare module "../../../services/registry.ts" {
+  interface Services {
+    downloadSourceGate: SourceGate;
+  }
+}
+
 export interface AnalyzerServices {
   readonly http: HttpClient;
   readonly cache: SharedMediaManifestCache;
@@ -75,7 +81,7 @@ export class MediaSourceAnalyzer {
     this.#gate = gate;
   }
 
-  /** Fails with an `UnsupportedMediaSourceException`, or because the source can't be reached. */
+  /** Fails with an `UnsupportedMediaSourceException`. */
   async analyzeSource(given: AnalysedSource): Promise<MediaAnalysis> {
     const address = webAddress(given.url.trim());
     if (!address) {

@@ -5,7 +5,7 @@ import { dashTrackKind, readDashDocument } from "../analysis/dash/dash_document.
 import { dashTrackSegments } from "../analysis/dash/dash_segments.ts";
 import { selectTracks, selectVideoTrack } from "../analysis/media_selection.ts";
 import { UnsupportedMediaSourceException } from "../unsupported_media_source.ts";
-import { sanitizeFileName } from "./file_names.ts";
+import { filmFileName } from "./file_names.ts";
 import { PlanFolder } from "./plan_folder.ts";
 import { newTask, type PlanRequest, planSizesAreExact } from "./plan_request.ts";
 
@@ -38,7 +38,7 @@ export function buildDashPlan(request: PlanRequest): NativeMediaDownloadTask {
   );
   resources.push(...subtitles.filter(({ external }) => external).map((subtitle) => folder.sidecar(subtitle)));
 
-  const outputFileName = `${sanitizeFileName(analysis.title)}.mp4`;
+  const outputFileName = `${filmFileName(analysis.title)}.mp4`;
   const isExact = planSizesAreExact(resources);
   const ranges = resources.flatMap(({ sources }) => sources.map(({ rangeLength }) => rangeLength ?? 0));
   const rates = [video, ...audio].map(({ bandwidth }) => bytesOf(analysis.durationSeconds ?? 0, bandwidth ?? 0));

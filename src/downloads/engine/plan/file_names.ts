@@ -15,6 +15,11 @@ export function sanitizeFileName(text: string): string {
   return cut.trimEnd() || "Video";
 }
 
+/** Of a film's file, without its extension: the title of a link often has one already. */
+export function filmFileName(title: string): string {
+  return sanitizeFileName(title.trim().replace(/(?<=.)\.(mp4|m4v|mkv|webm|mov|avi|m?ts|m3u8?|mpd)$/i, ""));
+}
+
 /** Without the dot: of the address, else of the content type. */
 export function mediaFileExtension(address: string, contentType: string | null, fallback: string): string {
   const path = URL.parse(address)?.pathname ?? address;

@@ -8,7 +8,7 @@ import type { FetchLimited } from "../analysis/fetch_limited.ts";
 import type { MediaAnalysis, MediaTrack } from "../analysis/media_analysis.ts";
 import { type MediaTrackSelection, selectTracks, selectVideoTrack } from "../analysis/media_selection.ts";
 import { UnsupportedMediaSourceException } from "../unsupported_media_source.ts";
-import { joinedFileExtension, sanitizeFileName } from "./file_names.ts";
+import { filmFileName, joinedFileExtension } from "./file_names.ts";
 import { PlanFolder, sidecarName, wholeFile } from "./plan_folder.ts";
 import { newTask, type PlanRequest, planSizesAreExact } from "./plan_request.ts";
 
@@ -41,7 +41,7 @@ export async function buildHlsPlan(request: PlanRequest, fetchLimited: FetchLimi
     const use = { role: "subtitle", selector: "none" } as const;
     resources.push(isPlaylist ? await build(sidecarName(track.label), track, use) : folder.sidecar(track));
   }
-  const outputFileName = `${sanitizeFileName(analysis.title)}.${mux ? "mp4" : videoExtension}`;
+  const outputFileName = `${filmFileName(analysis.title)}.${mux ? "mp4" : videoExtension}`;
   return newTask(request, {
     outputPath: mux ? folder.outputPath(outputFileName) : resources[0]!.path,
     outputFileName,

@@ -115,6 +115,11 @@ test.each([
   expect(sanitizeFileName(title)).toBe(name);
 });
 
+test("a film whose title is the name of a file gets one extension", () => {
+  const analysis = progressiveAnalysis({ ...about, title: "El viaje.mp4" }, null);
+  expect(buildProgressivePlan(request(analysis)).outputFileName).toBe("El viaje.mp4");
+});
+
 test.each([
   ["https://a.b/c.MKV?d.ts", null, "mkv"],
   ["https://a.b/c.php", "audio/mpeg", "mp3"],

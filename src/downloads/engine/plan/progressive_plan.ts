@@ -1,6 +1,6 @@
 import type { NativeMediaDownloadTask } from "../../../shared/downloads/download_task.ts";
 import { selectTracks } from "../analysis/media_selection.ts";
-import { mediaFileExtension, sanitizeFileName } from "./file_names.ts";
+import { filmFileName, mediaFileExtension } from "./file_names.ts";
 import { PlanFolder, wholeFile } from "./plan_folder.ts";
 import { newTask, type PlanRequest } from "./plan_request.ts";
 
@@ -8,7 +8,7 @@ import { newTask, type PlanRequest } from "./plan_request.ts";
 export function buildProgressivePlan(request: PlanRequest): NativeMediaDownloadTask {
   const { analysis, selection, workFolder } = request;
   const folder = new PlanFolder(workFolder);
-  const name = sanitizeFileName(analysis.title);
+  const name = filmFileName(analysis.title);
   const extension = mediaFileExtension(analysis.source, analysis.mimeType, "mp4");
   const mux = /^(ts|m2ts|mts)$/.test(extension);
   const sources = [wholeFile(analysis.source)];

@@ -1,3 +1,4 @@
+import { pick } from "../../../ui_kit/index.ts";
 import type { MediaAnalysis } from "../analysis/media_analysis.ts";
 import type { MediaTrackSelection } from "../analysis/media_selection.ts";
 
@@ -43,4 +44,44 @@ export interface MediaDownloadRecord {
   readonly outputFileName: string | null;
   readonly subtitleUris: readonly string[];
   readonly error: string | null;
+}
+
+const activeStates: ReadonlySet<MediaDownloadTaskState> = new Set(["queued", "analyzing", "downloading", "muxing"]);
+
+/** Whether it runs or waits for its turn. */
+export function isActiveDownload({ state }: Pick<MediaDownloadRecord, "state">): boolean {
+  return activeStates.has(state);
+}
+
+/** A new download has no status of its own yet. */
+export function downloadStatusText({ status }: Pick<MediaDownloadRecord, "status">): string {
+  return status || pick("En cola", "Queued");
+}
+
+/** 0 to 1; 0 while the size is unknown. */
+export function byteFraction({
+  downloadedBytes,
+  totalBytes,
+}: Pick<MediaDownloadRecord, "downloadedBytes" | "totalBytes">): number {
+  return totalBytes < 1 ? 0 : clampedFraction(downloadedBytes / totalBytes);
+}
+
+/** 0 to 1; 0 while their number is unknown. */
+export function resourceFraction({
+  completedResources,
+  totalResources,
+}: Pick<MediaDownloadRecord, "completedResources" | "totalResources">): number {
+  return totalResources < 1 ? 0 : clampedFraction(completedResources / totalResources);
+}
+
+/** Of what the download is doing now, 0 to 1; null when it can't be told. */
+export function webDownloadFraction(record: MediaDownloadRecord): number | null {
+  if (record.state === "muxing" && record.processingProgress !== null)
+    return clampedFraction(record.processingProgress);
+  if (record.totalBytes > 0) return byteFraction(record);
+  return record.totalResources >= 1 ? resourceFraction(record) : null;
+}
+
+function clampedFraction(value: number): number {
+  return Math.min(1, Math.max(0, value));
 }

@@ -14,7 +14,9 @@ export function subtitlesBeside<File extends { readonly name: string; readonly s
 ): File[] {
   const stem = video.replace(/\.[^.]*$/, "").toLowerCase();
   const isOwn = ({ name }: File) => name.toLowerCase().startsWith(stem);
-  const usable = files.filter(({ name, size }) => isSubtitleFileName(name) && size > 0 && size <= largestSubtitle);
+  // In the name of a file, "#" doesn't begin the end of an address
+  const isSubtitle = (name: string) => isSubtitleFileName(name.slice(name.lastIndexOf(".")));
+  const usable = files.filter(({ name, size }) => isSubtitle(name) && size > 0 && size <= largestSubtitle);
   let left = mostContent;
   const others = usable.filter((file) => !isOwn(file)).sort((a, b) => a.size - b.size);
   return [...usable.filter(isOwn), ...others].slice(0, mostFiles).filter(({ size }) => (left -= size) >= 0);

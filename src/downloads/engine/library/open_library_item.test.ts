@@ -1,0 +1,78 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { setPlatform } from "../../../platform/index.ts";
+import { createTestPlatform, type TestPlatform } from "../../../platform/testing/index.ts";
+import { loadPlaybackProgress, savePlaybackProgress } from "../../../player/memory/playback_progress.ts";
+import { parseMediaSource } from "../../../player/sources/parse_media_source.ts";
+import { put, removeAll } from "../../../services/registry.ts";
+import type { TorrentDownloads } from "../../../torrents/engine/tasks/torrent_downloads.ts";
+import type { MediaDownloads } from "../records/media_downloads.ts";
+import type { LibraryItem } from "./library_item.ts";
+import { openLibraryItem } from "./open_library_item.ts";
+
+let tested: TestPlatform;
+let film: string;
+beforeEach(async () => {
+  tested = await createTestPlatform();
+  setPlatform(tested.platform);
+  film = `${tested.platform.directories.documents}/film.mp4`;
+  await tested.platform.files.write(film, new Uint8Array([1]));
+});
+afterEach(async () => {
+  removeAll();
+  await tested.close();
+});
+
+const task = { id: "T", identityKey: "", storageKey: "BTIH_1" };
+const record = {
+  ...{ id: "w", state: "completed", outputFileName: null, downloadDirectory: "/d", folderName: "f" },
+  ...{ subtitleUris: ["/d/f/a.vtt", "/d/f/b.vtt"], selection: { subtitleLabels: ["English"] } },
+};
+
+const origins: readonly (readonly [LibraryItem["origin"], string, string])[] = [
+  ["device", "library:", "media:device:"],
+  ["torrent", "library:torrent:T:2", "media:torrent:btih_1:2"],
+  ["webDownload", "download:w", "media:web:w"],
+];
+
+test.each(origins)("the place in a %s medium is kept from when it was known as %s", async (origin, before, now) => {
+  put("torrentDownloads", {
+    tasks: { peek: () => [task] },
+    validateCompletedTorrentFile: async () => film,
+  } as unknown as TorrentDownloads);
+  put("mediaDownloads", {
+    recordsNewestFirst: () => [{ ...record, outputUri: film }],
+  } as unknown as MediaDownloads);
+  const withPath = (id: string) => (origin === "device" ? id + film : id);
+  const memoryKey = withPath(before);
+  await savePlaybackProgress({ ...(await parseMediaSource(film)), memoryKey }, 60_000, 600_000);
+
+  const ids = { webDownloadId: "w", torrentTaskId: "T", torrentFileIndex: 2 };
+  const item = { ...ids, origin, path: film, title: "Film", kind: "video" } as LibraryItem;
+  const source = await openLibraryItem(item);
+  expect(source).toMatchObject({ type: "file", url: film, memoryKey: withPath(now) });
+  expect(await loadPlaybackProgress(source)).toEqual({ position: 60_000, duration: 600_000 });
+  if (origin !== "webDownload") return;
+  expect(source.subtitles?.map(({ name, selectedByDefault }) => [name, selectedByDefault])).toEqual([
+    ["English", true],
+    ["Subtitle 2", false],
+  ]);
+});
+
+test("what is gone says so", async () => {
+  const gone = {
+    path: film,
+    title: "Film",
+    kind: "video",
+    webDownloadId: "w",
+    torrentTaskId: "T",
+    torrentFileIndex: 2,
+  };
+  const open = (origin: LibraryItem["origin"]) => openLibraryItem({ ...gone, origin } as LibraryItem);
+  await expect(open("webDownload")).rejects.toThrow("The web download is no longer available.");
+  await expect(open("torrent")).rejects.toThrow("The torrent download is no longer available.");
+  put("torrentDownloads", {
+    tasks: { peek: () => [task] },
+    validateCompletedTorrentFile: async () => null,
+  } as unknown as TorrentDownloads);
+  await expect(open("torrent")).rejects.toThrow("The downloaded file no longer exists.");
+});

@@ -1,0 +1,131 @@
+import { channelNames, platform } from "../../../platform/index.ts";
+import { mergeMediaMemoryAliases } from "../../../player/memory/media_identities.ts";
+import { isSafStoragePath } from "../../../player/settings/download_directory.ts";
+import type { TarvixDataSource } from "../../../player/sources/data_source.ts";
+import { parseMediaSource } from "../../../player/sources/parse_media_source.ts";
+import { discoverSubtitlesBesideFile } from "../../../player/subtitles/discover_subtitles.ts";
+import { subtitleSourcesFromPickedFiles } from "../../../player/subtitles/picked_subtitles.ts";
+import { createSubtitlesSource, type TarvixSubtitlesSource } from "../../../player/subtitles/subtitle_source.ts";
+import { findCompletedSafDownload } from "../../../player/torrent/completed_download.ts";
+import { findOrNull } from "../../../services/registry.ts";
+import { errorText, log } from "../../../shared/log.ts";
+import {
+  deviceMediaId,
+  libraryAliasIds,
+  torrentFileMediaId,
+  torrentMediaAliasIds,
+} from "../../../shared/media_identities.ts";
+import { pick } from "../../../ui_kit/index.ts";
+import type { MediaDownloadRecord } from "../records/media_download_record.ts";
+import type { LibraryItem } from "./library_item.ts";
+import { webDownloadAliasIds, webDownloadMediaId } from "./media_ids.ts";
+
+/** What plays an entry, with the subtitles beside it. Its failures can be shown to the user. */
+export function openLibraryItem(item: LibraryItem): Promise<TarvixDataSource> {
+  switch (item.origin) {
+    case "webDownload":
+      return openWebDownload(item);
+    case "torrent":
+      return openTorrentFile(item);
+    case "device":
+      return openDeviceMedium(item);
+  }
+}
+
+/** Null for a download that left no file. */
+export async function webDownloadDataSource(
+  record: MediaDownloadRecord,
+  title: string | null = null,
+): Promise<TarvixDataSource | null> {
+  const path = record.outputUri?.trim();
+  if (!path) return null;
+  return sourceOf(path, {
+    name: record.outputFileName ?? title,
+    memoryKey: webDownloadMediaId(record.id),
+    aliases: [...webDownloadAliasIds(record.id), deviceMediaId(path), ...libraryAliasIds(path)],
+    subtitles: await webDownloadSubtitleSources(record),
+  });
+}
+
+async function openWebDownload({ webDownloadId, title }: LibraryItem): Promise<TarvixDataSource> {
+  const record = findOrNull("mediaDownloads")
+    ?.recordsNewestFirst()
+    .find(({ id }) => id === webDownloadId);
+  const source = record && (await webDownloadDataSource(record, title));
+  if (!source) {
+    throw new Error(pick("La descarga web ya no está disponible.", "The web download is no longer available."));
+  }
+  return source;
+}
+
+async function openTorrentFile({
+  torrentTaskId,
+  torrentFileIndex: index,
+  title,
+  kind,
+}: LibraryItem): Promise<TarvixDataSource> {
+  const torrents = findOrNull("torrentDownloads");
+  const task = torrents?.tasks.peek().find(({ id }) => id === torrentTaskId);
+  if (!torrents || !task || index === null) {
+    throw new Error(pick("La descarga torrent ya no está disponible.", "The torrent download is no longer available."));
+  }
+  const path = await torrents.validateCompletedTorrentFile(task.id, index);
+  if (!path) {
+    throw new Error(pick("El archivo descargado ya no existe.", "The downloaded file no longer exists."));
+  }
+  return sourceOf(path, {
+    name: title,
+    memoryKey: torrentFileMediaId(index, task),
+    aliases: [...torrentMediaAliasIds(index, task), deviceMediaId(path), ...libraryAliasIds(path)],
+    subtitles: kind === "video" ? await discoverMediaSubtitles(path, title) : [],
+  });
+}
+
+async function openDeviceMedium({ path, title, kind }: LibraryItem): Promise<TarvixDataSource> {
+  return sourceOf(path, {
+    name: title,
+    memoryKey: deviceMediaId(path),
+    aliases: libraryAliasIds(path),
+    subtitles: kind === "video" ? await discoverMediaSubtitles(path, title) : [],
+  });
+}
+
+interface SourceFacts {
+  readonly name: string | null;
+  readonly memoryKey: string;
+  readonly aliases: readonly string[];
+  readonly subtitles: readonly TarvixSubtitlesSource[];
+}
+
+async function sourceOf(path: string, { name, memoryKey, aliases, subtitles }: SourceFacts): Promise<TarvixDataSource> {
+  const source = await parseMediaSource(path, { name });
+  await mergeMediaMemoryAliases(aliases, memoryKey);
+  return { ...source, memoryKey, subtitles: [...(source.subtitles ?? []), ...subtitles] };
+}
+
+/** Those beside a medium; none when they can't be read. */
+async function discoverMediaSubtitles(path: string, title: string): Promise<readonly TarvixSubtitlesSource[]> {
+  if (!path.startsWith("content://")) return discoverSubtitlesBesideFile(path);
+  try {
+    const found = await platform()
+      .channel(channelNames.player)
+      .invoke("discoverMediaSubtitles", { uri: path, name: title });
+    return subtitleSourcesFromPickedFiles(found, title);
+  } catch (error) {
+    log(`No se pudieron buscar subtítulos locales: ${errorText(error)}`);
+    return [];
+  }
+}
+
+async function webDownloadSubtitleSources(record: MediaDownloadRecord): Promise<readonly TarvixSubtitlesSource[]> {
+  const { downloadDirectory: directory, folderName, subtitleUris, selection } = record;
+  if (isSafStoragePath(directory)) return (await findCompletedSafDownload(directory, folderName))?.subtitles ?? [];
+  return subtitleUris.map((uri, index) =>
+    createSubtitlesSource({
+      type: "file",
+      name: selection.subtitleLabels[index] ?? `${pick("Subtítulo", "Subtitle")} ${index + 1}`,
+      urls: [uri],
+      selectedByDefault: index === 0,
+    }),
+  );
+}

@@ -1,0 +1,225 @@
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { send } from "../../../../host/media/testing/served_media.ts";
+import { makeTestMedia } from "../../../../host/media/testing/test_media.ts";
+import { channelNames, platform } from "../../../platform/index.ts";
+import { globalSettings } from "../../../player/settings/global_settings.ts";
+import { setLogSink } from "../../../shared/log.ts";
+import { selectionFromJson } from "../analysis/media_selection.ts";
+import { MediaSourceAnalyzer } from "../analysis/media_source_analyzer.ts";
+import { SharedMediaManifestCache } from "../analysis/shared_manifest_cache.ts";
+import type { MediaDownloadRecord } from "../records/media_download_record.ts";
+import { openDownloadPlatform, servePages } from "../testing/download_world.ts";
+import { MediaDownloadManager } from "./media_download_manager.ts";
+
+const pieces = 6;
+const storageKey = "lumora.web_media_downloads.v1";
+
+let folder: string;
+let dataFolder: string;
+let piece: Buffer;
+let device: Awaited<ReturnType<typeof openDownloadPlatform>>;
+let service: Awaited<ReturnType<typeof servePages>>;
+let manager: MediaDownloadManager;
+
+beforeAll(async () => {
+  setLogSink(null);
+  folder = await mkdtemp(join(tmpdir(), "lumora-manager-"));
+  const path = join(folder, "piece.ts");
+  await makeTestMedia({ path, seconds: 2, video: { codec: "libx264" }, audio: [{ codec: "aac", language: "spa" }] });
+  piece = await readFile(path);
+});
+afterAll(() => rm(folder, { recursive: true }));
+
+beforeEach(async () => {
+  dataFolder = await mkdtemp(join(folder, "data-"));
+  service = await servePages();
+  const list = Array.from({ length: pieces }, (_, index) => `#EXTINF:2,\n${index}.ts`).join("\n");
+  service.pages.set("/film.m3u8", `#EXTM3U\n${list}\n#EXT-X-ENDLIST`);
+  for (let index = 0; index < pieces; index++) service.pages.set(`/${index}.ts`, piece);
+  await open();
+});
+afterEach(async () => {
+  await close();
+  await service.close();
+});
+
+async function open(): Promise<void> {
+  device = await openDownloadPlatform(dataFolder);
+  manager = new MediaDownloadManager();
+}
+
+/** As when the application is killed. */
+async function close(): Promise<void> {
+  manager.dispose();
+  await device.close();
+}
+
+async function add(path = "/film.m3u8", title = "Mi film"): Promise<MediaDownloadRecord> {
+  const analyzer = new MediaSourceAnalyzer({ cache: new SharedMediaManifestCache(), gate: null });
+  const source = { url: service.url + path, subtitles: [], videoFormat: null, headers: {}, skipSsl: false, title };
+  return manager.addDownload(await analyzer.analyzeSource(source), selectionFromJson({}), false);
+}
+
+const current = () => manager.records.value[0]!;
+const reached = (state: MediaDownloadRecord["state"]) =>
+  vi.waitFor(() => expect(current()).toMatchObject({ state }), { timeout: 20_000, interval: 20 });
+const workFolders = () => readdir(join(dataFolder, "support/lumora_web_downloads"));
+
+/** What lies in the work folders but for notes. */
+async function fetchedBytes(): Promise<number> {
+  const root = join(dataFolder, "support/lumora_web_downloads");
+  const names = await readdir(root, { recursive: true });
+  const sizes = names.map(async (name) => (/json$/.test(name) ? 0 : (await stat(join(root, name))).size));
+  return (await Promise.all(sizes)).filter((size) => size >= piece.length).reduce((sum, size) => sum + size, 0);
+}
+
+/** Holds back the last pieces until the answered function is called. */
+function holdPieces(): () => void {
+  const waiting: (() => void)[] = [];
+  let isHeld = true;
+  for (let index = 3; index < pieces; index++) {
+    service.pages.set(`/${index}.ts`, (request, response) => {
+      if (isHeld) waiting.push(() => send(piece)(request, response));
+      else send(piece)(request, response);
+    });
+  }
+  return () => {
+    isHeld = false;
+    for (const answer of waiting) answer();
+  };
+}
+
+test("a download that the application's end interrupted waits, and goes on with what is there", async () => {
+  const release = holdPieces();
+  await add();
+  await vi.waitFor(async () => expect(await fetchedBytes()).toBe(3 * piece.length), { timeout: 10_000 });
+  await close();
+  release();
+  service.asked.length = 0;
+  await open();
+  await manager.restoreDownloads();
+  expect(current()).toMatchObject({ state: "paused", status: "Pausada al cerrar la aplicación", speedBytes: 0 });
+
+  await manager.resumeDownload(current().id);
+  await reached("completed");
+  expect(service.asked.toSorted()).toEqual(["GET /3.ts", "GET /4.ts", "GET /5.ts"]);
+  const { outputUri, downloadDirectory, folderName, downloadedBytes, totalBytes } = current();
+  expect(outputUri).toBe(join(downloadDirectory, folderName, "Mi film.mp4"));
+  expect(await readdir(dirname(outputUri!))).toEqual(["Mi film.mp4"]);
+  expect(downloadedBytes).toBe(totalBytes);
+  expect(await workFolders()).toEqual([]);
+  await expect(add("/film.m3u8?pass=2")).rejects.toThrow("Este video ya está descargado.");
+});
+
+test("what the user stops stays stopped: paused at once, removed for good", async () => {
+  holdPieces();
+  const { id } = await add();
+  await reached("downloading");
+  await manager.pauseAll();
+  expect(current()).toMatchObject({ state: "paused", status: "Pausada", error: null });
+  await manager.resumeDownload(id);
+  expect(current()).toMatchObject({ state: "queued", status: "En cola" });
+  await manager.pauseDownload(id);
+  expect(current()).toMatchObject({ state: "paused" });
+  await manager.resumeDownload(id);
+  await reached("downloading");
+  await manager.removeDownload(id, { deleteFiles: true });
+  await vi.waitFor(async () => expect(await workFolders()).toEqual([]));
+  expect(manager.records.value).toEqual([]);
+  expect(await platform().preferences.getString(storageKey)).toBe("[]");
+});
+
+test("no other file is written over; a film that was saved when the application died is not fetched again", async () => {
+  const release = holdPieces();
+  const { id, downloadDirectory, folderName } = await add();
+  await reached("downloading");
+  const workFolder = join(dataFolder, "support/lumora_web_downloads", id);
+  const plan = await readFile(join(workFolder, ".download-plan.json"));
+  const saved = join(downloadDirectory, folderName);
+  await mkdir(saved);
+  await writeFile(join(saved, "Mi film.mp4"), "mine");
+  release();
+  await reached("completed");
+  expect(current().outputUri).toBe(join(saved, "Mi film (2).mp4"));
+  expect(await readFile(join(saved, "Mi film.mp4"), "utf8")).toBe("mine");
+
+  const [stored] = JSON.parse((await platform().preferences.getString(storageKey))!);
+  await platform().preferences.setString(storageKey, JSON.stringify([{ ...stored, state: "muxing" }]));
+  await close();
+  await mkdir(workFolder);
+  await writeFile(join(workFolder, ".download-plan.json"), plan);
+  await open();
+  await manager.restoreDownloads();
+  service.asked.length = 0;
+  await manager.resumeDownload(id);
+  await reached("completed");
+  expect(service.asked).toEqual([]);
+  expect(current().outputUri).toBe(join(saved, "Mi film (2).mp4"));
+  expect(await readdir(saved)).toHaveLength(2);
+});
+
+test("a film goes into a folder that the user granted, and leaves nothing there when it is deleted", async () => {
+  const granted = await mkdtemp(join(folder, "granted-"));
+  const uri = await platform().channel(channelNames.folders).invoke("grant", { path: granted, use: "downloads" });
+  await globalSettings.save({ ...globalSettings.configuration.peek(), downloadDirectory: uri });
+  try {
+    const { id, folderName } = await add();
+    await reached("completed");
+    expect(current()).toMatchObject({ outputUri: expect.stringMatching(/^content:/), outputFileName: "Mi film.mp4" });
+    expect(await readdir(join(granted, folderName))).toEqual(["Mi film.mp4"]);
+    await manager.removeDownload(id, { deleteFiles: true });
+    expect(await readdir(granted)).toEqual([]);
+  } finally {
+    await globalSettings.reset();
+  }
+});
+
+test("a failure names its reason and leaves no film; trying again asks the server anew", async () => {
+  service.pages.set("/4.ts", "<!doctype html><title>Log in</title>");
+  const { id } = await add();
+  await reached("failed");
+  expect(current()).toMatchObject({ status: "Falló", error: "El servidor no entregó un video.", outputUri: null });
+  expect(await readdir(current().downloadDirectory)).toEqual([]);
+  service.pages.set("/4.ts", piece);
+  service.asked.length = 0;
+  await manager.resumeDownload(id);
+  await reached("completed");
+  expect(service.asked).toContain("GET /film.m3u8");
+});
+
+test.each<[string, (plan: Record<string, unknown>) => unknown]>([
+  ["leads out of its folder", (plan) => ({ ...plan, outputPath: `${dataFolder}/support/stolen.mp4` })],
+  ["is no plan", () => "{"],
+  ["belongs to another download", (plan) => ({ ...plan, taskId: "other" })],
+])("a stored plan that %s is made anew", async (_, change) => {
+  const release = holdPieces();
+  const { id } = await add();
+  await reached("downloading");
+  await manager.pauseDownload(id);
+  const path = join(dataFolder, "support/lumora_web_downloads", id, ".download-plan.json");
+  const changed = change(JSON.parse(await readFile(path, "utf8")));
+  await writeFile(path, typeof changed === "string" ? changed : JSON.stringify(changed));
+  release();
+  await manager.resumeDownload(id);
+  await reached("completed");
+  expect(await readdir(join(dataFolder, "support"))).not.toContain("stolen.mp4");
+});
+
+test("a stored record that can't be read costs neither the others nor any work", async () => {
+  holdPieces();
+  const { id } = await add();
+  await reached("downloading");
+  await manager.pauseDownload(id);
+  const [good] = JSON.parse((await platform().preferences.getString(storageKey))!);
+  const bad = [{ ...good, id: "../other" }, { ...good, folderName: "media_/../x" }, { ...good, state: "lost" }, 5];
+  await platform().files.createFolder(`${platform().directories.support}/lumora_web_downloads/other`);
+  await platform().preferences.setString(storageKey, JSON.stringify([...bad, { ...good, totalBytes: "x" }]));
+  await close();
+  await open();
+  await manager.restoreDownloads();
+  expect(manager.records.value).toMatchObject([{ id, state: "paused", totalBytes: 0 }]);
+  expect((await workFolders()).sort()).toEqual([id, "other"].sort());
+});

@@ -1,0 +1,38 @@
+import { platform } from "../../../platform/index.ts";
+import { createLimitedFetch } from "../analysis/fetch_limited.ts";
+import type { MediaAnalysis, MediaTrack } from "../analysis/media_analysis.ts";
+import { expectedByRate, summarizeHlsMediaPlaylist } from "../plan/hls_plan.ts";
+import { UnsupportedMediaSourceException } from "../unsupported_media_source.ts";
+
+/**
+ * In seconds; null when nothing tells. The qualities of an HLS stream are in playlists of their own: one that can't be
+ * saved, such as a live one, fails with an `UnsupportedMediaSourceException`.
+ */
+export async function lengthOfFilm(
+  { kind, durationSeconds, headers }: MediaAnalysis,
+  video: MediaTrack,
+): Promise<number | null> {
+  if (durationSeconds || kind !== "hls") return durationSeconds;
+  const fetchLimited = createLimitedFetch(platform().createHttpClient(), {
+    connectTimeoutMs: 15_000,
+    receiveTimeoutMs: 30_000,
+  });
+  // What can't be reached now may be there when the download begins
+  const found = await fetchLimited(video.url, headers).catch(() => null);
+  if (!found || found.overLimit || !found.text.trimStart().startsWith("#EXTM3U")) return null;
+  const playlist = summarizeHlsMediaPlaylist(found.url, found.text, "ts");
+  if (!playlist.hasEnded) throw UnsupportedMediaSourceException.for("live");
+  return playlist.durationSeconds;
+}
+
+/** In bytes; null when unknown. */
+export function sizeOfChoice(
+  analysis: MediaAnalysis,
+  { video, audio, seconds }: { video: MediaTrack; audio: readonly MediaTrack[]; seconds: number | null },
+): { readonly bytes: number; readonly isExact: boolean } | null {
+  if (analysis.kind === "progressive")
+    return analysis.contentLength ? { bytes: analysis.contentLength, isExact: true } : null;
+  // A rate of HLS counts the sounds that go with the video
+  const bytes = video.bandwidth ? expectedByRate(seconds ?? 0, video, analysis.kind === "hls" ? [] : audio) : 0;
+  return bytes > 0 ? { bytes, isExact: false } : null;
+}

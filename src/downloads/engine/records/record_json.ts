@@ -1,0 +1,77 @@
+import { integerOr, listOrEmpty, objectOrEmpty, textOr } from "../../../shared/json/lenient_json.ts";
+import { requireMember } from "../../../shared/json/read_json.ts";
+import { localTimeText, timeOfText } from "../../../shared/local_time_text.ts";
+import { pick } from "../../../ui_kit/index.ts";
+import { mediaAnalysisFromJson } from "../analysis/media_analysis.ts";
+import { selectionFromJson, selectionToJson } from "../analysis/media_selection.ts";
+import { type MediaDownloadRecord, mediaDownloadStates } from "./media_download_record.ts";
+
+export function recordToJson(record: MediaDownloadRecord): Record<string, unknown> {
+  const { id, analysis, selection, downloadDirectory, folderName, createdAt, skipSsl, state, status } = record;
+  const { downloadedBytes, totalBytes, completedResources, totalResources } = record;
+  const { outputUri, outputFileName, subtitleUris, error } = record;
+  return {
+    id,
+    analysis,
+    selection: selectionToJson(selection),
+    downloadDirectory,
+    folderName,
+    createdAt: localTimeText(createdAt),
+    skipSsl,
+    state,
+    status,
+    downloadedBytes,
+    totalBytes,
+    speedBytes: 0,
+    completedResources,
+    totalResources,
+    processingProgress: null,
+    outputUri,
+    outputFileName,
+    subtitleUris,
+    error,
+  };
+}
+
+/**
+ * What ran when the application ended is paused now. Fails for a record that can't be used: its id and its folder become
+ * parts of paths.
+ */
+export function recordFromJson(value: unknown): MediaDownloadRecord {
+  const json = objectOrEmpty(value);
+  const stored = requireMember(mediaDownloadStates, json.state ?? "queued", "state");
+  const wasRunning = stored === "analyzing" || stored === "downloading" || stored === "muxing";
+  return {
+    id: requireName(json.id, "id"),
+    analysis: mediaAnalysisFromJson(json.analysis),
+    selection: selectionFromJson(json.selection),
+    downloadDirectory: textOr(json.downloadDirectory, ""),
+    folderName: requireName(json.folderName, "folderName"),
+    createdAt: timeOfText(json.createdAt) ?? Date.now(),
+    skipSsl: json.skipSsl === true,
+    state: wasRunning ? "paused" : stored,
+    status: wasRunning
+      ? pick("Pausada al cerrar la aplicación", "Paused when the app was closed")
+      : textOr(json.status, ""),
+    downloadedBytes: sizeOf(json.downloadedBytes),
+    totalBytes: sizeOf(json.totalBytes),
+    speedBytes: 0,
+    completedResources: sizeOf(json.completedResources),
+    totalResources: sizeOf(json.totalResources),
+    processingProgress: null,
+    outputUri: textOr(json.outputUri, null),
+    outputFileName: textOr(json.outputFileName, null),
+    subtitleUris: listOrEmpty(json.subtitleUris).filter((uri) => typeof uri === "string"),
+    error: textOr(json.error, null),
+  };
+}
+
+function sizeOf(value: unknown): number {
+  return Math.max(0, integerOr(value, 0));
+}
+
+function requireName(value: unknown, what: string): string {
+  const isName = typeof value === "string" && value !== "" && !/[/\\\0]/.test(value) && !/^\.+$/.test(value);
+  if (isName) return value;
+  throw new TypeError(`${what} is no name of a folder`);
+}

@@ -1,0 +1,67 @@
+import { openDownloadFolder } from "../../../player/storage/player_storage.ts";
+import {
+  DeleteIcon,
+  DeleteSweepIcon,
+  FolderOpenIcon,
+  type MenuEntry,
+  PillButton,
+  pick,
+  showDialog,
+} from "../../../ui_kit/index.ts";
+import type { MediaDownloadRecord } from "../../engine/records/media_download_record.ts";
+import type { MediaDownloads } from "../../engine/records/media_downloads.ts";
+
+const removeText = () => pick("Quitar de la lista", "Remove from list");
+const deleteText = () => pick("Eliminar también del disco", "Also delete from disk");
+
+export function webDownloadMenu(record: MediaDownloadRecord, downloads: MediaDownloads): readonly MenuEntry[] {
+  const remove = async (deleteFiles: boolean) => {
+    if (await confirmRemoval(record, deleteFiles)) await downloads.removeDownload(record.id, { deleteFiles });
+  };
+  const openFolder: MenuEntry = {
+    label: pick("Abrir carpeta", "Open folder"),
+    icon: FolderOpenIcon,
+    run: () => void openDownloadFolder(record.downloadDirectory, record.folderName),
+  };
+  return [
+    ...(record.state === "completed" ? [openFolder] : []),
+    { label: removeText(), icon: DeleteSweepIcon, run: () => void remove(false) },
+    { label: deleteText(), icon: DeleteIcon, run: () => void remove(true) },
+  ];
+}
+
+async function confirmRemoval({ state }: MediaDownloadRecord, deleteFiles: boolean): Promise<boolean> {
+  const dialog = showDialog<boolean>({
+    title: deleteFiles ? deleteText : removeText,
+    content: () => removalText(state === "completed", deleteFiles),
+    actions: ({ close }) => (
+      <>
+        <PillButton look="plain" label={pick("Cancelar", "Cancel")} onTap={() => close(false)} />
+        <PillButton
+          look={deleteFiles ? "danger" : "filled"}
+          label={deleteFiles ? pick("Eliminar", "Delete") : pick("Quitar", "Remove")}
+          onTap={() => close(true)}
+        />
+      </>
+    ),
+  });
+  return (await dialog.result) === true;
+}
+
+function removalText(isCompleted: boolean, deleteFiles: boolean): string {
+  if (deleteFiles) {
+    return pick(
+      "Se eliminarán la tarea, los temporales y los archivos descargados.",
+      "The task, temporary data, and downloaded files will be deleted.",
+    );
+  }
+  return isCompleted
+    ? pick(
+        "La tarea desaparecerá de la lista, pero los archivos permanecerán en el dispositivo.",
+        "The task will disappear from the list, but its files will remain on the device.",
+      )
+    : pick(
+        "La tarea desaparecerá de la lista y se limpiarán sus temporales incompletos.",
+        "The task will disappear from the list and its incomplete temporary data will be cleared.",
+      );
+}

@@ -1,0 +1,129 @@
+import { findOrNull } from "../../../services/registry.ts";
+import {
+  CancelledIcon,
+  CastIcon,
+  CheckCircleIcon,
+  DownloadIcon,
+  ErrorIcon,
+  FilmMakingIcon,
+  type Icon,
+  MenuButton,
+  MoreIcon,
+  PauseCircleIcon,
+  PauseIcon,
+  PillButton,
+  PlayCircleIcon,
+  PlayIcon,
+  ProgressLine,
+  pick,
+  QueuedIcon,
+  RefreshIcon,
+  SearchIcon,
+} from "../../../ui_kit/index.ts";
+import { webDownloadDataSource } from "../../engine/library/open_library_item.ts";
+import {
+  isActiveDownload,
+  type MediaDownloadRecord,
+  type MediaDownloadTaskState,
+} from "../../engine/records/media_download_record.ts";
+import type { MediaDownloads } from "../../engine/records/media_downloads.ts";
+import { playLocalMedia } from "../playing/play_local_media.ts";
+import { webDownloadMenu } from "./web_download_menu.tsx";
+import { downloadProgress, statusLine, tracksLine } from "./web_download_texts.ts";
+import "./web_download_tile.css";
+
+const stateIcons: Readonly<Record<MediaDownloadTaskState, Icon>> = {
+  queued: QueuedIcon,
+  analyzing: SearchIcon,
+  downloading: DownloadIcon,
+  muxing: FilmMakingIcon,
+  paused: PauseCircleIcon,
+  completed: CheckCircleIcon,
+  failed: ErrorIcon,
+  cancelled: CancelledIcon,
+};
+
+interface WebDownloadProps {
+  readonly record: MediaDownloadRecord;
+  readonly downloads: MediaDownloads;
+}
+
+/** One download from the web, with what can be done with it. */
+export function WebDownloadTile({ record, downloads }: WebDownloadProps) {
+  const { state, analysis, error } = record;
+  const StateIcon = stateIcons[state];
+  return (
+    <article class="web-download" data-state={state} data-key={record.id}>
+      <header class="web-download__head">
+        <StateIcon class="web-download__state" size={26} aria-hidden="true" />
+        <div class="web-download__texts">
+          <h3 class="web-download__title">{analysis.title}</h3>
+          <p class="web-download__tracks">{tracksLine(record)}</p>
+        </div>
+        <MenuButton
+          icon={MoreIcon}
+          name={`${pick("Opciones de", "Options of")} ${analysis.title}`}
+          entries={() => webDownloadMenu(record, downloads)}
+        />
+      </header>
+      <ProgressLine value={downloadProgress(record)} label={analysis.title} />
+      <div class="web-download__foot">
+        <p class="web-download__status">{statusLine(record)}</p>
+        <DownloadButtons record={record} downloads={downloads} />
+      </div>
+      {error?.trim() && <p class="web-download__error">{error}</p>}
+    </article>
+  );
+}
+
+function DownloadButtons({ record, downloads }: WebDownloadProps) {
+  const { id, state } = record;
+  if (isActiveDownload(record)) {
+    const pause = () => void downloads.pauseDownload(id);
+    return <PillButton look="plain" icon={PauseIcon} name={pick("Pausar", "Pause")} onTap={pause} />;
+  }
+  const resume = () => void downloads.resumeDownload(id);
+  if (state === "paused") {
+    const name = pick("Reanudar descarga", "Resume download");
+    return <PillButton look="plain" icon={PlayIcon} name={name} onTap={resume} />;
+  }
+  if (state === "failed") {
+    const name = pick("Reintentar descarga", "Retry download");
+    return <PillButton look="plain" icon={RefreshIcon} name={name} onTap={resume} />;
+  }
+  return state === "completed" ? <FinishedButtons record={record} /> : null;
+}
+
+function FinishedButtons({ record }: { readonly record: MediaDownloadRecord }) {
+  const cast = findOrNull("castSessionController");
+  const isConnected = cast?.sessionConnected.value === true;
+  return (
+    <>
+      <PillButton
+        look="plain"
+        icon={PlayCircleIcon}
+        name={pick("Reproducir", "Play")}
+        onTap={() => void playWebDownload(record)}
+      />
+      {cast && (
+        <PillButton
+          look="plain"
+          icon={CastIcon}
+          name={isConnected ? pick("Enviar a TV", "Cast to TV") : pick("Conecta una TV primero", "Connect a TV first")}
+          disabled={!isConnected}
+          onTap={() => void castWebDownload(record)}
+        />
+      )}
+    </>
+  );
+}
+
+async function playWebDownload(record: MediaDownloadRecord): Promise<void> {
+  const source = await webDownloadDataSource(record);
+  if (source) await playLocalMedia(source, record.analysis.title);
+}
+
+async function castWebDownload(record: MediaDownloadRecord): Promise<void> {
+  const source = await webDownloadDataSource(record);
+  if (source) await findOrNull("castSessionController")?.castOpenContent(source, record.analysis.title);
+}
