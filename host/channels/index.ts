@@ -22,11 +22,11 @@ import { createAppUpdateHandlers } from "./update/app_update.ts";
 
 export type { ChannelOptions, ChannelSettings } from "./channel_options.ts";
 
-/** Handlers by channel name; these three services answer for themselves. */
+/** Handlers by channel name; these services answer for themselves. */
 type ChannelTable = {
   readonly [N in Exclude<
     keyof HostContracts,
-    typeof channelNames.browser | typeof channelNames.media | typeof channelNames.settings
+    typeof channelNames.browser | typeof channelNames.cast | typeof channelNames.media | typeof channelNames.settings
   >]: Handlers<HostContracts[N]>;
 };
 

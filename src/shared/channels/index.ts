@@ -3,6 +3,7 @@ import type { channelNames } from "../channel_names.ts";
 import type { MediaCalls, OriginRefusal } from "../media_service/index.ts";
 import type { AppUpdateCalls, AppUpdatePageCalls } from "./app_update.ts";
 import type { ApplicationCalls } from "./application.ts";
+import type { CastCalls, CastReceiver, CastSessionReport } from "./cast.ts";
 import type { TypedPeer } from "./contract.ts";
 import type { FileCalls } from "./files.ts";
 import type { FolderCalls } from "./folders.ts";
@@ -28,6 +29,7 @@ export interface HostContracts {
   [channelNames.application]: ApplicationCalls;
   [channelNames.appUpdate]: AppUpdateCalls;
   [channelNames.browser]: BrowserCalls;
+  [channelNames.cast]: CastCalls;
   [channelNames.files]: FileCalls;
   [channelNames.folders]: FolderCalls;
   [channelNames.media]: MediaCalls;
@@ -61,6 +63,9 @@ export type ApplicationContract<N> = N extends keyof ApplicationContracts ? Appl
 /** What the platform tells whoever listens, by stream. */
 export interface PlatformEvents {
   [channelNames.browser]: ViewEvent;
+  /** Each time all that are there. */
+  [channelNames.castDevices]: readonly CastReceiver[];
+  [channelNames.castSession]: CastSessionReport;
   [channelNames.media]: OriginRefusal;
   /** Another page took over. */
   [channelNames.page]: { kind: "replaced" };
