@@ -1,0 +1,11 @@
+import { fileAddress } from "../../player/video/engine_source.ts";
+
+const readableSchemes = ["http:", "https:", "file:", "content:"];
+
+/** A path becomes a file address. Null for an address that can't be cast. */
+export function parseMediaUri(text: string): URL | null {
+  if (/^[a-z]:[\\/]/i.test(text)) return new URL(fileAddress(text));
+  const address = URL.parse(text);
+  if (!address) return new URL(fileAddress(text));
+  return readableSchemes.includes(address.protocol) ? address : null;
+}
