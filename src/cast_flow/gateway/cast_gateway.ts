@@ -1,3 +1,4 @@
+import { BroadcastStream } from "../../cast/models/broadcast_stream.ts";
 import type { CastDevice } from "../../cast/models/cast_device.ts";
 import { CastFailure } from "../../cast/models/cast_failure.ts";
 import type { CastMediaRequest, CastSubtitleTrack } from "../../cast/models/cast_media_request.ts";
@@ -8,7 +9,7 @@ import {
   type SharedMediaManifestCache,
   sharedManifests,
 } from "../../downloads/engine/analysis/shared_manifest_cache.ts";
-import { MissingMethodError } from "../../platform/index.ts";
+import { channelNames, MissingMethodError, platform } from "../../platform/index.ts";
 import { toBase64 } from "../../shared/bytes/base64.ts";
 import { listOrEmpty, objectOrEmpty, textOr } from "../../shared/json/lenient_json.ts";
 import { isJsonObject, type JsonObject, parseJsonOrNull } from "../../shared/json/ordered_json.ts";
@@ -17,6 +18,7 @@ import type { FromCore } from "../../shared/messages/index.ts";
 import { subtitleFileForUri } from "../../shared/subtitles/files/subtitle_file_names.ts";
 import { webAddress } from "../../shared/web_address.ts";
 import { isHlsRequest } from "../media/mime_types.ts";
+import { closeLeases, leaseLocalFile } from "./local_file_lease.ts";
 
 /** The origin of a source refused the gateway. */
 export interface OriginAuthorizationFailure {
@@ -32,21 +34,6 @@ export interface HlsTrackInspection {
   readonly hlsVideoSegmentFormat: string | null;
 }
 
-interface GuardAnswer {
-  readonly ok: boolean;
-  readonly message?: string;
-}
-
-/** What the gateway needs of the platform. Each may be a `MissingMethodError`. */
-export interface GatewayPlatform {
-  /** Answers what the core can read, and adds the lease that this took to the list. */
-  leaseLocalFile(address: string, leases: string[]): Promise<string>;
-  closeLocalFileLease(args: { leaseId: string }): Promise<unknown>;
-  /** Keeps this device awake for the receiver. */
-  startGatewayGuard(args: { mediaTitle: string; receiverName: string }): Promise<GuardAnswer>;
-  stopGatewayGuard(): Promise<GuardAnswer>;
-}
-
 const answerTimeoutMs = 35_000;
 const guardStopDelayMs = 8000;
 const noTracks: HlsTrackInspection = {
@@ -58,7 +45,6 @@ const noTracks: HlsTrackInspection = {
 
 /** The page's end of the gateway that passes sources on to receivers. One for the whole application. */
 export class CastGateway implements CastSenderGateway {
-  readonly #platform: GatewayPlatform;
   readonly #manifests: SharedMediaManifestCache;
   readonly #pending = new Map<bigint, PromiseWithResolvers<JsonObject>>();
   #lastRequestId = 0n;
@@ -66,20 +52,15 @@ export class CastGateway implements CastSenderGateway {
   readonly #leases = new Map<string, readonly string[]>();
   #isGuarded = false;
   #guardStop: ReturnType<typeof setTimeout> | null = null;
-  readonly #failureListeners = new Set<(failure: OriginAuthorizationFailure) => void>();
+  readonly #failures = new BroadcastStream<OriginAuthorizationFailure>();
 
-  readonly originAuthorizationFailures: EventStream<OriginAuthorizationFailure> = {
-    listen: (onEvent) => {
-      const listener = (failure: OriginAuthorizationFailure) => onEvent(failure);
-      this.#failureListeners.add(listener);
-      return () => void this.#failureListeners.delete(listener);
-    },
-  };
-
-  constructor(platform: GatewayPlatform, manifests = sharedManifests) {
-    this.#platform = platform;
+  constructor(manifests = sharedManifests) {
     this.#manifests = manifests;
     signalStream("CastGatewayResponse").listen((answer) => this.#receive(answer));
+  }
+
+  get originAuthorizationFailures(): EventStream<OriginAuthorizationFailure> {
+    return this.#failures;
   }
 
   /** While it is, the application goes on without its window. */
@@ -145,7 +126,7 @@ export class CastGateway implements CastSenderGateway {
     const leases: string[] = [];
     let sessionId: string | null = null;
     try {
-      const source = request.kind === "localFile" ? await this.#lease(address, leases) : address;
+      const source = request.kind === "localFile" ? await leaseLocalFile(address, leases) : address;
       const answer = await this.sendGatewayCommand("expose", {
         ...this.#sourceArgs(request, source),
         localResources: await this.#localSubtitles(request.subtitles, leases),
@@ -173,7 +154,7 @@ export class CastGateway implements CastSenderGateway {
       };
     } catch (error) {
       if (sessionId) await this.#drop(sessionId);
-      await this.#closeLeases(leases);
+      await closeLeases(leases);
       throw error;
     }
   }
@@ -202,7 +183,7 @@ export class CastGateway implements CastSenderGateway {
       const { sessionId, statusCode } = payload;
       if (errorCode !== "originAuthorizationFailed" || typeof statusCode !== "number") return;
       if (typeof sessionId !== "string" || !this.#openSessions.has(sessionId)) return;
-      for (const listener of [...this.#failureListeners]) listener({ statusCode, message });
+      this.#failures.emit({ statusCode, message });
       return;
     }
     const answer = this.#pending.get(requestId);
@@ -241,23 +222,9 @@ export class CastGateway implements CastSenderGateway {
   async #localSubtitles(tracks: readonly CastSubtitleTrack[], leases: string[]): Promise<Record<string, string>> {
     const resources: Record<string, string> = {};
     for (const [index, { url }] of tracks.entries()) {
-      if (!webAddress(url)) resources[`subtitle-${index}`] = await this.#lease(subtitleFileForUri(url), leases);
+      if (!webAddress(url)) resources[`subtitle-${index}`] = await leaseLocalFile(subtitleFileForUri(url), leases);
     }
     return resources;
-  }
-
-  #lease(address: string, leases: string[]): Promise<string> {
-    return this.#platform.leaseLocalFile(address, leases);
-  }
-
-  async #closeLeases(leases: readonly string[]): Promise<void> {
-    for (const leaseId of leases) {
-      try {
-        await this.#platform.closeLocalFileLease({ leaseId });
-      } catch (error) {
-        if (error instanceof MissingMethodError) return;
-      }
-    }
   }
 
   /** Of a session that never came to be used. */
@@ -270,14 +237,15 @@ export class CastGateway implements CastSenderGateway {
     this.#openSessions.delete(sessionId);
     const leases = this.#leases.get(sessionId) ?? [];
     this.#leases.delete(sessionId);
-    await this.#closeLeases(leases);
+    await closeLeases(leases);
   }
 
   /** Null ends it. */
   async #setGuard(shown: { mediaTitle: string; receiverName: string } | null): Promise<void> {
     if (!shown && !this.#isGuarded) return;
     try {
-      const answer = shown ? await this.#platform.startGatewayGuard(shown) : await this.#platform.stopGatewayGuard();
+      const { invoke } = platform().channel(channelNames.cast);
+      const answer = await (shown ? invoke("startGatewayGuard", shown) : invoke("stopGatewayGuard"));
       if (!answer.ok) throw gatewayFailure(answer.message || "Android could not update the Cast gateway service.");
       this.#isGuarded = shown !== null;
     } catch (error) {
