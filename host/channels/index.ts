@@ -7,6 +7,7 @@ import { createResolvePath } from "./allowed_paths.ts";
 import type { ChannelOptions } from "./channel_options.ts";
 import { readDeviceFacts } from "./device_facts.ts";
 import { openDirectories } from "./directories.ts";
+import { attachDiscoverySockets } from "./discovery_sockets.ts";
 import { createFileHandlers, withFileErrors } from "./files.ts";
 import { createDiskHandlers } from "./folders/disk_space.ts";
 import { createDownloadDocumentHandlers, DocumentHandles } from "./folders/download_documents.ts";
@@ -26,7 +27,11 @@ export type { ChannelOptions, ChannelSettings } from "./channel_options.ts";
 type ChannelTable = {
   readonly [N in Exclude<
     keyof HostContracts,
-    typeof channelNames.browser | typeof channelNames.cast | typeof channelNames.media | typeof channelNames.settings
+    | typeof channelNames.browser
+    | typeof channelNames.cast
+    | typeof channelNames.discoverySockets
+    | typeof channelNames.media
+    | typeof channelNames.settings
   >]: Handlers<HostContracts[N]>;
 };
 
@@ -93,6 +98,7 @@ export function createChannels(options: ChannelOptions): HostChannels {
       };
       const handle = <N extends keyof ChannelTable>(name: N) => peer.handle(name, all[name]);
       const removals = (Object.keys(all) as (keyof ChannelTable)[]).map(handle);
+      removals.push(attachDiscoverySockets(peer));
       return () => {
         for (const remove of removals) remove();
       };

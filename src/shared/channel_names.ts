@@ -8,6 +8,8 @@ export const channelNames = {
   cast: "com.velt.lumora_cast/methods",
   castDevices: "com.velt.lumora_cast/devices",
   castSession: "com.velt.lumora_cast/session",
+  discoverySockets: "lumora/discovery_sockets",
+  discoveryAnswers: "lumora/discovery_answers",
   files: "lumora/files",
   folders: "lumora/folders",
   /** The host's media service, used by the players in the page. */

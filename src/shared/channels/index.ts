@@ -5,6 +5,7 @@ import type { AppUpdateCalls, AppUpdatePageCalls } from "./app_update.ts";
 import type { ApplicationCalls } from "./application.ts";
 import type { CastCalls, CastReceiver, CastSessionReport } from "./cast.ts";
 import type { TypedPeer } from "./contract.ts";
+import type { DiscoverySocketCalls, DiscoverySocketEvent } from "./discovery_sockets.ts";
 import type { FileCalls } from "./files.ts";
 import type { FolderCalls } from "./folders.ts";
 import type { NativePlayerCalls, NativePlayerReports } from "./native_player.ts";
@@ -30,6 +31,7 @@ export interface HostContracts {
   [channelNames.appUpdate]: AppUpdateCalls;
   [channelNames.browser]: BrowserCalls;
   [channelNames.cast]: CastCalls;
+  [channelNames.discoverySockets]: DiscoverySocketCalls;
   [channelNames.files]: FileCalls;
   [channelNames.folders]: FolderCalls;
   [channelNames.media]: MediaCalls;
@@ -66,6 +68,7 @@ export interface PlatformEvents {
   /** Each time all that are there. */
   [channelNames.castDevices]: readonly CastReceiver[];
   [channelNames.castSession]: CastSessionReport;
+  [channelNames.discoveryAnswers]: DiscoverySocketEvent;
   [channelNames.media]: OriginRefusal;
   /** Another page took over. */
   [channelNames.page]: { kind: "replaced" };
