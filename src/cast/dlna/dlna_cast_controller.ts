@@ -87,7 +87,7 @@ export class DlnaCastController implements CastProtocolController {
     this.#requestId = requestId;
     this.#loading = requestId;
     this.#start = new StartPosition(position);
-    const duration = request.duration ?? this.#session.duration;
+    const duration = request.duration ?? (before?.mediaId === request.mediaId ? this.#session.duration : null);
     this.#change({ playback: "loading", requestId, media: request, position, duration, failure: null });
     let hasFormer = true;
     try {

@@ -40,12 +40,13 @@ export function requiresAirPlay2Transport(device: CastDevice | null): boolean {
   return device?.extra.requiredTransport === "mediaCodecAirPlay2";
 }
 
-/** What declares nothing takes everything. */
+/** What declares nothing takes everything; "*" stands for any type, or any kind of one. */
 export function supportsMimeType({ mimeTypes, protocolInfo }: CastDeviceCapabilities, mimeType: string): boolean {
   if (mimeTypes.size === 0 && protocolInfo.size === 0) return true;
   const wanted = mimeType.toLowerCase();
+  const accepted = [wanted, "*", "*/*", `${wanted.split("/")[0]}/*`];
   return (
-    [...mimeTypes].some((type) => type.toLowerCase() === wanted) ||
+    [...mimeTypes].some((type) => accepted.includes(type.toLowerCase())) ||
     [...protocolInfo].some((entry) => entry.toLowerCase().includes(wanted))
   );
 }
