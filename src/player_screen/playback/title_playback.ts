@@ -11,7 +11,7 @@ import { LateSourceRetryQueue } from "./late_source_retry_queue.ts";
 import { PlaybackAttempts } from "./playback_attempts.ts";
 import { PlaybackRenewal } from "./playback_renewal.ts";
 import { PlaybackStatus } from "./playback_status.ts";
-import { recordHistory } from "./watch_history.ts";
+import { recordHistory } from "../../content_engine/options/watch_history.ts";
 
 export interface TitlePlaybackParts {
   readonly options: MediaOptionsController;
