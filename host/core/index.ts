@@ -1,6 +1,7 @@
 import { isAbsolute, join } from "node:path";
 import { forbidden, pathBelow } from "../channels/allowed_paths.ts";
 import type { Settings } from "../settings.ts";
+import { createCastGateway } from "./cast_gateway/index.ts";
 import { type CoreHandlers, createCore, type NativeCore } from "./core.ts";
 import { createDownloads } from "./downloads/index.ts";
 import { createEngine } from "./engine/index.ts";
@@ -42,7 +43,8 @@ export function createHostCore({ settings, dataFolder, supportFolder, ...options
   const engine = createEngine({ ...settings, ...options, resolveFolder });
   const torrents = createTorrents({ peers: settings.torrentPeers, ...options });
   const downloads = createDownloads({ workRoot: join(supportFolder, "lumora_web_downloads") });
-  const jobs = [store, titles, links, updates, pictures, engine, torrents, downloads];
+  const castGateway = createCastGateway(options);
+  const jobs = [castGateway, store, titles, links, updates, pictures, engine, torrents, downloads];
 
   const handlers: CoreHandlers = {
     ...store.handlers,
@@ -53,6 +55,7 @@ export function createHostCore({ settings, dataFolder, supportFolder, ...options
     ...engine.handlers,
     ...torrents.handlers,
     ...downloads.handlers,
+    ...castGateway.handlers,
     ...unavailable,
   };
   return createCore(handlers, async () => {

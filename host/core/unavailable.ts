@@ -1,6 +1,6 @@
 import type { CoreHandlers } from "./core.ts";
 
-type Missing = "DesktopCastCommand" | "CastGatewayCommand";
+type Missing = "DesktopCastCommand";
 
 const notHere = (what: string) => `${what} not available on this host.`;
 
@@ -13,14 +13,6 @@ export const unavailable: Pick<CoreHandlers, Missing> = {
       ok: false,
       errorCode: "unavailable",
       message: notHere("Sending to receivers is"),
-      payloadJson: "",
-    }),
-  CastGatewayCommand: ({ requestId }, connection) =>
-    connection.send("CastGatewayResponse", {
-      requestId,
-      ok: false,
-      errorCode: "unavailable",
-      message: notHere("The gateway for receivers is"),
       payloadJson: "",
     }),
 };
