@@ -2,9 +2,11 @@ import type { ReadonlySignal } from "@preact/signals";
 import type { CastSubtitleTrack } from "../cast/models/cast_media_request.ts";
 import type { EventStream } from "../cast/models/cast_protocol_controller.ts";
 import type { CastSessionState } from "../cast/models/cast_session_state.ts";
+import type { UniversalCastController } from "../cast/universal/universal_cast_controller.ts";
 import type { InfoMedia } from "../content_engine/options/info_media.ts";
 import type { TarvixDataSource } from "../player/sources/data_source.ts";
 import type { ItemBox } from "../shared/messages/index.ts";
+import type { CastGateway } from "./gateway/cast_gateway.ts";
 import type {
   CastConnectionChange,
   CastPreparationPhase,
@@ -16,6 +18,9 @@ declare module "../services/registry.ts" {
   interface Services {
     /** Only on devices that can cast. */
     castSessionController: CastSessionController;
+    /** With the one before. */
+    universalCastController: UniversalCastController;
+    castGateway: CastGateway;
   }
 }
 

@@ -24,6 +24,7 @@ import { createAppHttpClient, setPosterCardWidth, ThemeService } from "../../ui_
 import { loadBrightness, loadEpisodeOrder, loadVideoOptions } from "../options/video_options.ts";
 import { loadAppearance } from "../root/appearance_loader.ts";
 import { decideAppUpdate } from "../update/update_decision.ts";
+import { startCasting } from "./casting.ts";
 import { openStartRoute } from "./start_route.ts";
 
 /** Makes the long-lived services, each of which finds those before it, and loads the saved options. */
@@ -54,6 +55,7 @@ export async function initializeGlobals(isTv: boolean): Promise<void> {
   });
   put("nativeTorrentEngine", torrentEngine);
   put("torrentStreams", torrentEngine);
+  if (!isTv) startCasting();
   put("mediaActionsService", new MediaActionsService());
   put("nativeTranslationFetch", fetchTranslationThroughEngine);
   put("activeTranslationCache", new SubtitleTranslationCache(`${directories.support}/translated_subtitles`));
