@@ -1,5 +1,6 @@
-export const castProtocols = ["googleCast", "airPlay", "dlna"] as const;
-export type CastProtocol = (typeof castProtocols)[number];
+import type { CastProtocol } from "../../shared/cast_protocols.ts";
+
+export type { CastProtocol };
 
 export interface CastDeviceCapabilities {
   readonly mimeTypes: ReadonlySet<string>;
