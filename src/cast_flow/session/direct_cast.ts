@@ -1,4 +1,4 @@
-import { copyCastRequest } from "../../cast/models/cast_media_request.ts";
+import { copyCastRequest, createCastRequest } from "../../cast/models/cast_media_request.ts";
 import { recordItem } from "../../content_engine/options/watch_history.ts";
 import { rememberPageInFront } from "../../navigation/page_of_origin.ts";
 import type { TarvixDataSource } from "../../player/sources/data_source.ts";
@@ -17,7 +17,6 @@ import {
   openContentFailureText,
   torrentCastFailureText,
 } from "./cast_texts.ts";
-import { directCastRequest } from "./direct_request.ts";
 import type { TitleCastParts } from "./title_cast.ts";
 
 type DirectKind = Exclude<CastKind, "title">;
@@ -79,7 +78,7 @@ export class DirectCast {
         signal.throwIfAborted();
         statuses.setTorrentPhase("sendingToReceiver");
         const extension = castExtensionOf(fileName, fileName);
-        const request = directCastRequest({
+        const request = createCastRequest({
           ...{ mediaId: `torrent-${fnv1a64Hex(link)}-${fileIndex}`, title, subtitle: fileName, kind: "torrent", url },
           ...{ mimeType: castMimeForExtension(extension), streamFormat: extension },
           ...{ duration: place.duration, startPosition: place.position },
@@ -120,7 +119,7 @@ export class DirectCast {
       const place = await delivery.startPlaceOf(progressId, path);
       signal.throwIfAborted();
       const extension = castExtensionOf(path, title);
-      const request = directCastRequest({
+      const request = createCastRequest({
         ...{ mediaId: `local-torrent-${fnv1a64Hex(path)}`, title, subtitle, kind: "localFile", localPath: path },
         ...{ mimeType: castMimeForExtension(extension), streamFormat: extension },
         ...{ startPosition: place.position, subtitles: chosen.subtitles },
@@ -147,7 +146,7 @@ export class DirectCast {
       const { signal } = attempt;
       statuses.showCast("checkingSource", title, address.host);
       const mimeType = mimeTypeForDataSource(source);
-      const first = directCastRequest({
+      const first = createCastRequest({
         ...{ mediaId: `open-content-${fnv1a64Hex(url)}`, title, kind: "remote", url, mimeType, subtitles },
         streamFormat: videoFormat ?? videoExtension ?? castExtensionOf(url, title),
         headers: Object.fromEntries(headers ?? []),
