@@ -1,3 +1,4 @@
+import { useComputed } from "@preact/signals";
 import { CastMiniBar } from "../../cast/views/cast_mini_bar.tsx";
 import { find, findOrNull } from "../../services/registry.ts";
 import { useKeepClear } from "../../ui_kit/index.ts";
@@ -6,11 +7,13 @@ import { CastPreparationOverlay } from "./cast_preparation_overlay.tsx";
 import { TorrentCastPanel } from "./torrent_cast_panel.tsx";
 import "./cast_bars.css";
 
-/** Height of the bars below the page in front; 0 where that page places them itself, or has none. */
-export function castBarsHeight({ onMainLayout }: CastBarsProps): number {
-  const session = findOrNull("castSessionController");
-  const [path] = find("navigator").currentRoute.value.split("?");
-  return session && (path === "/mainlayout") === onMainLayout ? session.castBarsBottomInset() : 0;
+/** Height of the bars in that place; 0 when they stand in the other one, or there are none. */
+export function useCastBarsHeight({ onMainLayout }: CastBarsProps): number {
+  return useComputed(() => {
+    const session = findOrNull("castSessionController");
+    const [path] = find("navigator").currentRoute.value.split("?");
+    return session && (path === "/mainlayout") === onMainLayout ? session.castBarsBottomInset() : 0;
+  }).value;
 }
 
 interface CastBarsProps {
@@ -20,7 +23,7 @@ interface CastBarsProps {
 
 /** What is on its way to the receiver, and what plays there. */
 export function CastBars({ onMainLayout }: CastBarsProps) {
-  return castBarsHeight({ onMainLayout }) > 0 ? <Bars isFloating={onMainLayout} /> : null;
+  return useCastBarsHeight({ onMainLayout }) > 0 ? <Bars isFloating={onMainLayout} /> : null;
 }
 
 function Bars({ isFloating }: { readonly isFloating: boolean }) {
