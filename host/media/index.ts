@@ -16,6 +16,7 @@ import type { MediaInfo, SubtitleCues } from "./media_info.ts";
 import { describePlainMp4 } from "./mp4/describe_mp4.ts";
 import { playsDirectly, treatmentsFor } from "./playback/browser_support.ts";
 import { CLASSIFIED_BYTES, classify } from "./playback/classify.ts";
+import { cutFilm, type FilmPieces } from "./playback/film_pieces.ts";
 import { serveFilmStream } from "./playback/film_stream.ts";
 import { Playback } from "./playback/playback.ts";
 import { askOrigin, OriginConnections, type OriginLimits } from "./relay/origin_request.ts";
@@ -24,6 +25,7 @@ import { answerFault, type FindOther, isRefusal, Relay } from "./relay/relay.ts"
 import { type HostSource, type RegisteredSource, SourceRegistry } from "./source_registry.ts";
 
 export { MediaFault } from "./media_fault.ts";
+export type { FilmPieces } from "./playback/film_pieces.ts";
 
 export type MediaServiceOptions = {
   /** Whether a file may be played. Asked anew for every request. */
@@ -192,6 +194,15 @@ export class MediaService {
       durationMs: media.durationMs,
       media,
     };
+  }
+
+  /** For players that read a film in pieces. `canPlay`: codecs that may be passed on as they are. */
+  async cut(token: string, canPlay: readonly string[]): Promise<FilmPieces> {
+    const source = this.#find(token);
+    const read = byteReaderFor(await this.#loopbackAddress(source));
+    const pieces = await cutFilm(await this.#playbackOf(source), read, canPlay);
+    source.isPlaying = true;
+    return pieces;
   }
 
   /** Subtitles of a track, text or pictures, around a place: the medium isn't read from its beginning for them. */

@@ -1,7 +1,7 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { textOr, textsOf } from "../../../src/shared/json/lenient_json.ts";
-import { type JsonObject, jsonText } from "../../../src/shared/json/ordered_json.ts";
 import { jsonMapOrEmpty } from "../../../src/shared/json/loose_json.ts";
+import { type JsonObject, jsonText } from "../../../src/shared/json/ordered_json.ts";
 import type { ToCore } from "../../../src/shared/messages/index.ts";
 import { createMediaService, MediaFault } from "../../media/index.ts";
 import { OriginConnections } from "../../media/relay/origin_request.ts";

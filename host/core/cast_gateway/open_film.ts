@@ -1,11 +1,13 @@
 import type { MediaService } from "../../media/index.ts";
 import { CLASSIFIED_BYTES, classify } from "../../media/playback/classify.ts";
 import type { HostSource } from "../../media/source_registry.ts";
+import { CutFilm } from "./cut_film.ts";
 import { DashFilm } from "./dash/dash_film.ts";
 import { type ExposedFilm, noFormats, type SegmentFormats } from "./exposed_film.ts";
 import { type OtherPlaces, passOnParts } from "./film_parts.ts";
 import { GatewayFailure } from "./gateway_failure.ts";
 import type { GatewaySession } from "./gateway_session.ts";
+import { piecesForGoogleCast } from "./google_cast_media.ts";
 import { HlsFilm, type PlaylistText, playlistText } from "./hls/hls_film.ts";
 import type { TrackChoice } from "./hls/master_playlist.ts";
 import { type OriginAccess, type OriginText, readOrigin } from "./origin.ts";
@@ -68,7 +70,7 @@ export async function openRemoteFilm(
 export async function openLocalFilm(
   session: GatewaySession,
   args: SourceArgs,
-  { media, files }: { media: MediaService; files: FileAccess; isForGoogleCast: boolean },
+  { media, files, isForGoogleCast }: { media: MediaService; files: FileAccess; isForGoogleCast: boolean },
 ): Promise<ExposedFilm> {
   const description: HostSource =
     args.kind === "localFile"
@@ -80,7 +82,9 @@ export async function openLocalFilm(
     isMedium: true,
     ...(contentType && { contentType }),
   });
-  return new PlainFilm(media, token, contentType);
+  // Renderers play most files; what they are is for them to say
+  const pieces = isForGoogleCast ? await piecesForGoogleCast(media, token) : null;
+  return pieces ? new CutFilm(pieces) : new PlainFilm(media, token, contentType);
 }
 
 type Found = { readonly kind: "file" } | { readonly kind: "hls" | "dash"; readonly root: PlaylistText };

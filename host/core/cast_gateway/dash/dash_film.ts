@@ -39,7 +39,8 @@ export class DashFilm implements ExposedFilm {
     const [, site, rest] = /^d(\d+)(\/.*)$/.exec(path) ?? [];
     const origin = site && this.#sites[Number(site)];
     if (!origin || rest === undefined) return false;
-    return this.#options.parts.serve(async () => this.#now(origin + rest), request, response);
+    const query = /\?.*$/.exec(request.url ?? "")?.[0] ?? "";
+    return this.#options.parts.serve(async () => this.#now(origin + rest + query), request, response);
   }
 
   async renew(url: string, headers: Readonly<Record<string, string>>): Promise<RenewalOutcome> {
