@@ -4,18 +4,10 @@ import { GoogleCastController } from "../../cast/google_cast/google_cast_control
 import { UniversalCastController } from "../../cast/universal/universal_cast_controller.ts";
 import { DesktopCastClient } from "../../cast_flow/desktop_cast_client.ts";
 import { CastGateway } from "../../cast_flow/gateway/cast_gateway.ts";
-import type { CastTracks } from "../../cast_flow/session/cast_parts.ts";
 import { CastSession } from "../../cast_flow/session/cast_session.ts";
+import { CastTrackChooser } from "../../cast_flow/tracks/cast_tracks.ts";
 import { localPlayback } from "../../player_screen/local_playback.ts";
 import { put } from "../../services/registry.ts";
-
-const tracks: CastTracks = {
-  pickCastTracks: async ({ subtitles }) => {
-    return { subtitles, audioTrackId: null, hlsSubtitleTrackId: null, disableHlsSubtitles: false };
-  },
-  prepareCastSubtitles: async () => [],
-  collectPlayerSubtitles: async () => [],
-};
 
 /** Everything between a film and the television. */
 export function startCasting(): void {
@@ -26,5 +18,5 @@ export function startCasting(): void {
     new DlnaCastController(),
   ];
   const receivers = put("universalCastController", new UniversalCastController(protocols, gateway));
-  put("castSessionController", new CastSession({ receivers, gateway, tracks, localPlayback }));
+  put("castSessionController", new CastSession({ receivers, gateway, tracks: new CastTrackChooser(), localPlayback }));
 }
