@@ -1,3 +1,4 @@
+import { useLayoutEffect, useRef } from "preact/hooks";
 import { PillButton, pick, RadioOptionRow, TranslateIcon } from "../../ui_kit/index.ts";
 import type { CastSubtitleFile } from "../subtitles/subtitle_files.ts";
 import { canTranslate } from "./subtitle_entries.ts";
@@ -11,8 +12,12 @@ interface SubtitleListProps {
 }
 
 export function SubtitleList({ entries, chosen, choose, translate }: SubtitleListProps) {
+  const list = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    list.current!.querySelector('[aria-checked="true"]')?.scrollIntoView({ block: "nearest" });
+  }, [chosen]);
   return (
-    <div class="track-sheet__list" role="radiogroup" aria-label={pick("Subtítulos", "Subtitles")}>
+    <div ref={list} class="track-sheet__list" role="radiogroup" aria-label={pick("Subtítulos", "Subtitles")}>
       <RadioOptionRow
         isChecked={chosen === -1}
         label={pick("Sin subtítulos", "No subtitles")}
