@@ -8,6 +8,7 @@ import {
   LinkOffIcon,
   PauseIcon,
   PillButton,
+  type PillButtonProps,
   PlayIcon,
   pick,
   Replay10Icon,
@@ -134,6 +135,8 @@ function SeekControls({ controller, state, children }: ControlProps & { readonly
     setSeeking(false);
     setTarget(null);
   };
+  // A control that is disabled for a moment would lose the focus
+  const isDisabled = !canSeek && !isSeeking;
   const skip = (by: number) => void seek(position + by);
   return (
     <>
@@ -152,7 +155,7 @@ function SeekControls({ controller, state, children }: ControlProps & { readonly
           step={1}
           value={position}
           valueText={formatCueTime(position)}
-          disabled={!canSeek && !isSeeking}
+          disabled={isDisabled}
           onChange={(ms) => !isSeeking && setTarget(ms)}
           onRelease={(ms) => void seek(ms)}
         />
@@ -160,23 +163,30 @@ function SeekControls({ controller, state, children }: ControlProps & { readonly
         <span>{state.duration === null ? "--:--" : formatCueTime(state.duration)}</span>
       </div>
       <div class="cast-controls__buttons" data-focus-group="nearest">
-        <PillButton
-          look="plain"
+        <SkipButton
           icon={Replay10Icon}
           name={pick("Retroceder 10 s", "Back 10 s")}
-          disabled={!canSeek && !isSeeking}
+          disabled={isDisabled}
           onTap={() => skip(-skipMs)}
         />
         {children}
-        <PillButton
-          look="plain"
+        <SkipButton
           icon={Forward10Icon}
           name={pick("Adelantar 10 s", "Forward 10 s")}
-          disabled={!canSeek && !isSeeking}
+          disabled={isDisabled}
           onTap={() => skip(skipMs)}
         />
       </div>
     </>
+  );
+}
+
+function SkipButton(props: Pick<PillButtonProps, "icon" | "name" | "disabled" | "onTap">) {
+  return (
+    <span class="cast-controls__skip" data-disabled={props.disabled || undefined}>
+      <PillButton look="plain" {...props} />
+      <b aria-hidden="true">10</b>
+    </span>
   );
 }
 
