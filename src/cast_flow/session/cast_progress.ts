@@ -3,6 +3,8 @@ import { find } from "../../services/registry.ts";
 import { hasStarted } from "./start_waiter.ts";
 
 const saveEveryMs = 10_000;
+/** So long, televisions may still tell where the film before was. */
+const settleMs = 2500;
 
 /** What the receiver was given. */
 interface FollowedFilm {
@@ -14,9 +16,9 @@ interface FollowedFilm {
 /** Keeps the place of what plays on the receiver, under the film's own name. Milliseconds. */
 export class CastProgress {
   #film: FollowedFilm | null = null;
-  /** Null until the receiver has started it: its reports may still speak of the film before. */
+  /** Null until the receiver is sure to speak of this film. */
   #place: { readonly position: number; readonly duration: number } | null = null;
-  #hasStarted = false;
+  #startedAt: number | null = null;
   #savedAt = Number.NEGATIVE_INFINITY;
 
   /** Called when a film goes out to the receiver. The place of the one before is kept. */
@@ -24,7 +26,7 @@ export class CastProgress {
     void this.save();
     this.#film = film;
     this.#place = null;
-    this.#hasStarted = false;
+    this.#startedAt = null;
     this.#savedAt = Number.NEGATIVE_INFINITY;
   }
 
@@ -35,7 +37,7 @@ export class CastProgress {
 
   /** The receiver plays it, or did so last. */
   hasPlayed(progressId: string): boolean {
-    return this.#film?.progressId === progressId && this.#hasStarted;
+    return this.#film?.progressId === progressId && this.#startedAt !== null;
   }
 
   note(state: CastSessionState): void {
@@ -43,7 +45,8 @@ export class CastProgress {
     const { position, duration, playback } = state;
     const isAtEnd = playback === "ended" && this.#place !== null;
     if (!hasStarted(state) && !isAtEnd) return;
-    this.#hasStarted = true;
+    this.#startedAt ??= Date.now();
+    if (Date.now() - this.#startedAt < settleMs) return;
     // Some receivers are back at the beginning when they report the end
     const reached = isAtEnd && position === 0 ? this.#place!.position : position;
     if ((duration ?? 0) >= 1000) this.#place = { position: reached, duration: duration! };

@@ -25,6 +25,12 @@ const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 const sent = () => tv.loads.map(({ url, localPath }) => (url ?? localPath)!.replace("https://films.test/", ""));
 const counter = () => tv.session.castPreparation.value?.counter;
 const play = (position: number, duration = hour) => tv.report({ playback: "playing", position, duration });
+/** Long enough for the television to know where it is. */
+const playOn = async (position: number) => {
+  play(position);
+  await settle(3000);
+  play(position);
+};
 
 test("A silent receiver gets the chosen source and those after it, 24 s each, then the search ends with a word", async () => {
   await tv.cast(film, five, 2);
@@ -115,10 +121,7 @@ test("Another choice ends the one before without a word, and is the only one tha
 test("What the receiver was playing is followed by the next source when it breaks off, at the same place", async () => {
   await tv.cast(film, five);
   await settle();
-  play(0);
-  await settle();
-  play(10 * minute);
-  play(20 * minute);
+  await playOn(20 * minute);
   tv.report({ playback: "failed", position: 0 });
   await settle();
   expect(tv.loads[1]).toMatchObject({ url: five[1]!.url, startPosition: 20 * minute - 5000 });
@@ -127,12 +130,13 @@ test("What the receiver was playing is followed by the next source when it break
 test("The place is kept every 10 s, at the end and at a loss, always under the film that it belongs to", async () => {
   await tv.cast(film, five);
   await settle();
-  play(0);
+  // The place of something else
+  play(50 * minute);
   for (let second = 1; second <= 30; second++) {
     await settle(1000);
     play(10 * minute + second * 1000);
   }
-  expect(tv.saved.map(([, seconds]) => seconds)).toEqual([0, 610, 620, 630]);
+  expect(tv.saved.map(([, seconds]) => seconds)).toEqual([603, 613, 623]);
 
   // The film before plays on while the next one is prepared
   const sheet = Promise.withResolvers<void>();
@@ -147,10 +151,11 @@ test("The place is kept every 10 s, at the end and at a loss, always under the f
   await settle();
   tv.report({ playback: "loading", position: 15 * minute });
   tv.report({ playback: "buffering", position: 0 });
-  play(0);
+  play(15 * minute);
+  await settle(3000);
   play(50 * minute);
   tv.report({ playback: "ended", position: 0 });
-  expect(new Set(tv.saved.filter(([id]) => id === "2").map(([, seconds]) => seconds))).toEqual(new Set([0, 3000]));
+  expect(new Set(tv.saved.filter(([id]) => id === "2").map(([, seconds]) => seconds))).toEqual(new Set([3000]));
   expect(tv.progress.get("1")).toMatchObject({ seconds: 900 });
 
   play(51 * minute);
@@ -184,7 +189,7 @@ test("Once the television is further on, its place counts, also for the player h
   tv.local.place = { progressId: "1", address: "", position: 10 * minute, duration: hour };
   await tv.cast(film, five);
   await settle();
-  play(40 * minute);
+  await playOn(40 * minute);
   tv.session.switchToCastOption(1);
   await settle();
   expect(tv.loads[1]!.startPosition).toBe(40 * minute - 5000);
