@@ -120,6 +120,14 @@ test("a question without an answer suspends the session only until the next one"
   expect(tv.state).toBe("PAUSED_PLAYBACK");
 });
 
+test("a film that is accepted and never plays is not said to play", async () => {
+  await connect({ canPlay: false });
+  const states = new Set<string>();
+  cast.sessionStates.listen(({ playback }) => states.add(playback));
+  await cast.loadCastMedia(castRequest({}));
+  await vi.waitFor(() => expect(states).toEqual(new Set(["loading", "ended"])), { timeout: 8000 });
+});
+
 test("a film that couldn't be loaded has not ended", async () => {
   const tv = await connect();
   const states = new Set<string>();

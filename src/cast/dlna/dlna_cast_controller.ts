@@ -19,7 +19,7 @@ import { StartPosition } from "./start_position.ts";
 const protocol = "dlna";
 const betweenPollsMs = 1000;
 /** Some renderers say for a while that they have stopped, though they are about to play. */
-const startMs = 3000;
+const startMs = 5000;
 
 /** Plays on televisions that speak UPnP: tells them what to do, and asks every second how far they are. */
 export class DlnaCastController implements CastProtocolController {
@@ -110,7 +110,9 @@ export class DlnaCastController implements CastProtocolController {
       this.#loading = null;
       this.#startedAt = Date.now();
       this.#hasBegun = false;
-      this.#change({ playback: "playing", requestId: this.#requestId });
+      this.#answeredTurn = ++this.#lastTurn;
+      // Whether it can play the film, only the renderer knows
+      await this.#poll();
     } catch (failure) {
       if (this.#loading === requestId) {
         this.#loading = null;
@@ -197,11 +199,14 @@ export class DlnaCastController implements CastProtocolController {
   }
 
   #showReport(report: TransportReport): void {
+    const playback = this.#playbackOf(report);
+    // Only a film that moves on has begun
+    const start = playback === "buffering" && !this.#hasBegun ? 0 : this.#start.position;
     this.#publish(
       changedSessionState(this.#session, {
         connection: "connected",
-        playback: this.#playbackOf(report),
-        position: this.#start.isReached ? report.position : this.#start.position,
+        playback,
+        position: this.#start.isReached ? report.position : start,
         duration: report.duration || this.#session.duration,
         requestId: this.#requestId,
         failure: null,
@@ -211,14 +216,20 @@ export class DlnaCastController implements CastProtocolController {
 
   #playbackOf({ state }: TransportReport): CastPlaybackState {
     const { media, playback } = this.#session;
-    const active = { PLAYING: "playing", PAUSED_PLAYBACK: "paused", TRANSITIONING: "buffering" } as const;
-    if (state !== null && Object.hasOwn(active, state)) {
-      this.#hasBegun = true;
-      return active[state as keyof typeof active];
+    switch (state) {
+      case "PLAYING":
+      case "PAUSED_PLAYBACK":
+        this.#hasBegun = true;
+        return state === "PLAYING" ? "playing" : "paused";
+      case "TRANSITIONING":
+        return "buffering";
+      case "STOPPED":
+      case "NO_MEDIA_PRESENT":
+        if (!media) return "idle";
+        return this.#hasBegun || Date.now() - this.#startedAt > startMs ? "ended" : playback;
+      default:
+        return playback === "loading" ? "playing" : playback;
     }
-    if (state !== "STOPPED" && state !== "NO_MEDIA_PRESENT") return playback;
-    if (!media) return "idle";
-    return this.#hasBegun || Date.now() - this.#startedAt > startMs ? "ended" : playback;
   }
 
   #showDiscovery(isRunning: boolean): void {

@@ -12,6 +12,8 @@ export interface RendererManners {
   /** Whether it tells how long the film is. */
   readonly tellsDuration: boolean;
   readonly sink: string;
+  /** Default: it plays whatever it accepts. */
+  readonly canPlay?: boolean;
 }
 
 export interface RendererCall {
@@ -71,7 +73,7 @@ export async function startFakeRenderer(manners: RendererManners): Promise<FakeR
       return "";
     },
     Play() {
-      fake.state = "PLAYING";
+      if (manners.canPlay !== false) fake.state = "PLAYING";
       return "";
     },
     Pause() {
