@@ -24,7 +24,7 @@ export interface RendererDescription {
 
 /** Null when the renderer can't be controlled. Fails when the text describes no renderer. */
 export function readRendererDescription(text: string, descriptionUrl: URL): RendererDescription | null {
-  const device = elementsOf(readXml(text)).find((element) =>
+  const device = [...elementsOf(readXml(text))].find((element) =>
     childrenOf(element, "deviceType").some((type) => type.text.includes("MediaRenderer")),
   );
   if (!device) throw new Error("It is no media renderer");

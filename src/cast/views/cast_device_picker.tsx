@@ -5,6 +5,7 @@ import { CastFailure } from "../models/cast_failure.ts";
 import { isSessionConnected } from "../models/cast_session_state.ts";
 import type { UniversalCastController } from "../universal/universal_cast_controller.ts";
 import { showAirPlayDiagnostics } from "./airplay_diagnostics_dialog.tsx";
+import { ignoreFailure } from "./ignore_failure.ts";
 import { NoReceivers, type ReceiverSearch } from "./no_receivers.tsx";
 import { ConnectedReceiver, needsDiagnosis, ReceiverRow } from "./receiver_rows.tsx";
 import "./cast_device_picker.css";
@@ -46,7 +47,9 @@ function CastDevicePicker({ controller, protocols, close }: PickerProps & { read
           />
         )}
       </header>
-      {connected && <ConnectedReceiver receiver={connected} disconnect={() => void controller.disconnectCast()} />}
+      {connected && (
+        <ConnectedReceiver receiver={connected} disconnect={() => ignoreFailure(controller.disconnectCast())} />
+      )}
       {receivers.map((receiver) => (
         <ReceiverRow
           key={deviceKey(receiver)}
