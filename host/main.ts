@@ -4,6 +4,7 @@ import { channelNames } from "../src/shared/channel_names.ts";
 import type { HostPeer } from "../src/shared/channels/index.ts";
 import { errorText } from "../src/shared/log.ts";
 import { createBrowserService } from "./browser/index.ts";
+import { createCastSenders } from "./cast/index.ts";
 import { relayRequest } from "./channels/http/relay_route.ts";
 import { createChannels } from "./channels/index.ts";
 import { attachMediaChannel } from "./channels/media.ts";
@@ -81,7 +82,9 @@ function serveParts(options: HostOptions, add: (part: { close(): unknown }) => v
     },
   });
   add(channels);
-  const { supportFolder, resolvePath, pathOfHandle } = channels;
+  const { supportFolder, resolvePath, pathOfHandle, lentFiles } = channels;
+  const castSenders = createCastSenders({ lentFiles, resolvePath, log });
+  add(castSenders);
   const { versionCode } = readPackageFacts();
   const core = createHostCore({ settings, dataFolder, supportFolder, resolvePath, pathOfHandle, versionCode, log });
   add(core);
@@ -107,6 +110,7 @@ function serveParts(options: HostOptions, add: (part: { close(): unknown }) => v
       peer.handle(channelNames.settings, { get: () => settingsForPage(settings) });
       const detach = channels.attach(peer, () => link.close());
       const detachBrowser = browser.attach(peer);
+      const detachCast = castSenders.attach(peer);
       const detachMedia = attachMediaChannel(peer, media, channels.resolvePath);
       return {
         receiveCore: (frame) => link.receive(frame),
@@ -114,6 +118,7 @@ function serveParts(options: HostOptions, add: (part: { close(): unknown }) => v
           detach();
           detachMedia();
           detachBrowser();
+          detachCast();
           link.close();
         },
       };

@@ -35,13 +35,21 @@ type ChannelTable = {
   >]: Handlers<HostContracts[N]>;
 };
 
+/** Chosen documents that other parts of the host may read, by number. */
+export interface LentFiles {
+  /** `uri`: a "content://" name that the user has granted. */
+  lend(uri: string): Promise<number>;
+  takeBack(handle: number): void;
+}
+
 export interface HostChannels {
   /** Answers this page's calls until the answered function is called. */
   attach(peer: HostPeer, stopCore: () => void): () => void;
   /** The real path behind one from the page, "content://" names included. Refuses what the page may not use. */
   resolvePath(path: string): Promise<string>;
-  /** The file behind the "fd" of a download target; null for a number that was never given out. */
+  /** The file behind the "fd" of a download target or of a lent file; null for a number that stands for none. */
   pathOfHandle(handle: number): string | null;
+  readonly lentFiles: LentFiles;
   /** The application's own folder for what it keeps. */
   readonly supportFolder: string;
   close(): Promise<void>;
@@ -82,8 +90,8 @@ export function createChannels(options: ChannelOptions): HostChannels {
     }),
     [channelNames.nativeUtilities]: {
       isTelevision: () => settings.deviceKind === "tv",
-      // This host sends nothing to receivers that could go on without a page.
-      backgroundTaskForCast: () => false,
+      // Receivers are served by the host, which needs no page for it.
+      backgroundTaskForCast: () => true,
     },
     [channelNames.appUpdate]: createAppUpdateHandlers(options, resolvePath),
     [channelNames.rendererSelect]: createRendererHandlers(options),
@@ -106,6 +114,10 @@ export function createChannels(options: ChannelOptions): HostChannels {
     supportFolder: directories.application.support,
     resolvePath: (path) => resolvePath(path),
     pathOfHandle: (handle) => handles.pathOf(handle),
+    lentFiles: {
+      lend: async (uri) => handles.lend(await places.resolve(uri)),
+      takeBack: (handle) => handles.takeBack(handle),
+    },
     async close() {
       await push.close();
       await Promise.all([preferences.close(), grants.close()]);

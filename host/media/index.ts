@@ -16,7 +16,7 @@ import type { MediaInfo, SubtitleCues } from "./media_info.ts";
 import { describePlainMp4 } from "./mp4/describe_mp4.ts";
 import { playsDirectly, treatmentsFor } from "./playback/browser_support.ts";
 import { CLASSIFIED_BYTES, classify } from "./playback/classify.ts";
-import { cutFilm, type FilmPieces } from "./playback/film_pieces.ts";
+import { type CutOptions, cutFilm, type FilmPieces } from "./playback/film_pieces.ts";
 import { serveFilmStream } from "./playback/film_stream.ts";
 import { Playback } from "./playback/playback.ts";
 import { askOrigin, OriginConnections, type OriginLimits } from "./relay/origin_request.ts";
@@ -196,11 +196,11 @@ export class MediaService {
     };
   }
 
-  /** For players that read a film in pieces. `canPlay`: codecs that may be passed on as they are. */
-  async cut(token: string, canPlay: readonly string[]): Promise<FilmPieces> {
+  /** For players that read a film in pieces. */
+  async cut(token: string, options: CutOptions): Promise<FilmPieces> {
     const source = this.#find(token);
     const read = byteReaderFor(await this.#loopbackAddress(source));
-    const pieces = await cutFilm(await this.#playbackOf(source), read, canPlay);
+    const pieces = await cutFilm(await this.#playbackOf(source), read, options);
     source.isPlaying = true;
     return pieces;
   }

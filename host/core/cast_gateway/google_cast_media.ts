@@ -26,5 +26,5 @@ export async function piecesForGoogleCast(media: MediaService, token: string): P
   if (treatmentsFor(info, playedInPieces).video === "encode") {
     throw new GatewayFailure("localTranscodeRequired", "The receiver doesn't know the video codec of this film.");
   }
-  return media.cut(token, playedInPieces);
+  return media.cut(token, { canPlay: playedInPieces });
 }

@@ -143,7 +143,9 @@ export class Conversion {
       this.#tracks.push({ index, clock, timescale, queue, output: new CopiedTrack(stream, options) });
       return { parameters: codecpar, timescale, codecTag: codecpar.codecId === AV_CODEC_ID_HEVC ? "hvc1" : null };
     }
-    const output = await (isVideo ? EncodedVideo : EncodedAudio).create(stream, options);
+    const output = isVideo
+      ? await EncodedVideo.create(stream, options, this.#request!.treatments.burntIn)
+      : await EncodedAudio.create(stream, options);
     this.#tracks.push({ index, clock, timescale, queue, output });
     return { parameters: output.parameters, timescale, codecTag: null };
   }

@@ -10,7 +10,12 @@ export type MediaAddress = {
 /** How each track reaches the player: as it is, or encoded anew. */
 export type TrackTreatment = "copy" | "encode";
 
-export type Treatments = { video: TrackTreatment | null; audio: TrackTreatment[] };
+export type Treatments = {
+  video: TrackTreatment | null;
+  audio: TrackTreatment[];
+  /** A file of subtitles to be drawn into encoded pictures. Its path holds no characters that filters would have to escape. */
+  burntIn?: string;
+};
 
 export type StreamBeginning = {
   /** To ask for more of it. */

@@ -20,14 +20,25 @@ const SHORTEST_MS = 6000;
 const USUAL_MS = 10_000;
 const SHORTEST_LAST_MS = 1000;
 
-/** `canPlay`: codecs that may be passed on as they are. */
-export async function cutFilm(playback: Playback, read: ByteReader, canPlay: readonly string[]): Promise<FilmPieces> {
+export type CutOptions = {
+  /** Codecs that may be passed on as they are. */
+  canPlay: readonly string[];
+  /** A file of subtitles to be drawn into the pictures, which are encoded for it. */
+  burntIn?: string | undefined;
+};
+
+export async function cutFilm(
+  playback: Playback,
+  read: ByteReader,
+  { canPlay, burntIn }: CutOptions,
+): Promise<FilmPieces> {
   const media = await playback.open();
   const { durationMs } = media;
   if (durationMs === 0) throw new MediaFault("unsupported", "no length");
   const index = media.container === "matroska" ? await keyFrameTimes(read).catch(() => []) : [];
   const startsMs = index.length > 1 ? startsAtKeyFrames(index, durationMs) : evenStarts(durationMs);
   const treatments = treatmentsFor(media, canPlay);
+  if (burntIn && treatments.video !== null) Object.assign(treatments, { video: "encode", burntIn });
   const audioIndex = Math.max(
     0,
     media.audio.findIndex((track) => track.default),
