@@ -23,7 +23,7 @@ export async function loadCastSubtitleFromDevice(signal: AbortSignal): Promise<C
 export async function loadCastSubtitleFromUrl(signal: AbortSignal): Promise<CastSubtitleFile | null> {
   const address = await askForSubtitleAddress({
     title: pick("Subtítulo desde URL", "Subtitle from URL"),
-    hint: pick("https://servidor/subtitulo.srt o .zip", "https://server/subtitle.srt or .zip"),
+    hint: pick("https://servidor/cine.srt o .zip", "https://server/film.srt or .zip"),
     load: pick("Cargar", "Load"),
   });
   if (address === null || signal.aborted) return null;
