@@ -1,5 +1,4 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
-import type { RenewalOutcome } from "../../../src/shared/media_service/index.ts";
 import type { FilmPieces } from "../../media/index.ts";
 import { type ExposedFilm, sendText } from "./exposed_film.ts";
 import { hlsType } from "./hls/hls_film.ts";
@@ -9,11 +8,14 @@ export class CutFilm implements ExposedFilm {
   readonly fileName = "film.m3u8";
   readonly mimeType = hlsType;
   readonly formats = { hlsSegmentFormat: "fmp4", hlsVideoSegmentFormat: "fmp4" };
+  readonly renew: ExposedFilm["renew"];
   readonly #pieces: FilmPieces;
   #header: Promise<Uint8Array> | null = null;
 
-  constructor(pieces: FilmPieces) {
+  /** `renew`: has the film read from another address, where it may get one. */
+  constructor(pieces: FilmPieces, renew: ExposedFilm["renew"] = async () => "failed") {
     this.#pieces = pieces;
+    this.renew = renew;
   }
 
   async serve(path: string, request: IncomingMessage, response: ServerResponse): Promise<boolean> {
@@ -25,10 +27,6 @@ export class CutFilm implements ExposedFilm {
     this.#header ??= Promise.resolve(header);
     const isKnown = Buffer.compare(await this.#header, header) === 0;
     return sendMp4(request, response, isKnown ? [piece] : [header, piece]);
-  }
-
-  async renew(): Promise<RenewalOutcome> {
-    return "failed";
   }
 
   #firstHeader(): Promise<Uint8Array> {

@@ -48,6 +48,10 @@ export class GatewaySession {
     return this.#access;
   }
 
+  get closed(): AbortSignal {
+    return this.#closed.signal;
+  }
+
   get film(): ExposedFilm {
     if (!this.#film) throw new GatewayFailure("unknownSession", "The source is not open yet.");
     return this.#film;

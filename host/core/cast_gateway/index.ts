@@ -111,7 +111,7 @@ export function createCastGateway({ log, ...files }: CastGatewayOptions): CastGa
         session.film =
           source.kind === "remote"
             ? await openRemoteFilm(session, source, options)
-            : await openLocalFilm(session, source, { media, files, isForGoogleCast });
+            : await openLocalFilm(session, source, { media, files, isForGoogleCast, signal });
         const origin = await server.originFor(textOr(args.receiverAddress, ""));
         signal.throwIfAborted();
         const resourceBaseUrl = `${origin}/${session.id}`;

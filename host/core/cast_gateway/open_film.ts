@@ -1,4 +1,4 @@
-import type { MediaService } from "../../media/index.ts";
+import { MediaFault, type MediaService } from "../../media/index.ts";
 import { CLASSIFIED_BYTES, classify } from "../../media/playback/classify.ts";
 import type { HostSource } from "../../media/source_registry.ts";
 import { CutFilm } from "./cut_film.ts";
@@ -47,7 +47,15 @@ export async function openRemoteFilm(
     otherPlaces.set(token, async (status, signal) =>
       (await session.waitForRenewal(status, signal)) ? session.access : null,
     );
-    return new PlainFilm(media, token, contentType || null);
+    session.closed.addEventListener("abort", () => otherPlaces.delete(token));
+    const plain = new PlainFilm(media, token, contentType || null);
+    if (formats === null || !found.isForeign) return plain;
+    // Perhaps the receiver knows more than is known of it
+    const pieces = await orAbort(signal, piecesForGoogleCast(media, token)).catch(() => null);
+    if (!pieces) return plain;
+    // Pieces are read by another way, which only tells of refusals
+    media.onOriginStatus(token, (status) => void session.waitForRenewal(status, session.closed));
+    return new CutFilm(pieces, (url, headers) => plain.renew(url, headers));
   }
   const parts = passOnParts({ media, otherPlaces, session });
   const { root } = found;
@@ -66,11 +74,16 @@ export async function openRemoteFilm(
   });
 }
 
+interface LocalFilmOptions extends Pick<OpenFilmOptions, "media" | "signal"> {
+  readonly files: FileAccess;
+  readonly isForGoogleCast: boolean;
+}
+
 /** A file of this device, or what the torrent engine serves. */
 export async function openLocalFilm(
   session: GatewaySession,
   args: SourceArgs,
-  { media, files, isForGoogleCast }: { media: MediaService; files: FileAccess; isForGoogleCast: boolean },
+  { media, files, isForGoogleCast, signal }: LocalFilmOptions,
 ): Promise<ExposedFilm> {
   const description: HostSource =
     args.kind === "localFile"
@@ -83,11 +96,15 @@ export async function openLocalFilm(
     ...(contentType && { contentType }),
   });
   // Renderers play most files; what they are is for them to say
-  const pieces = isForGoogleCast ? await piecesForGoogleCast(media, token) : null;
-  return pieces ? new CutFilm(pieces) : new PlainFilm(media, token, contentType);
+  const pieces = isForGoogleCast ? await orAbort(signal, piecesForGoogleCast(media, token)) : null;
+  const plain = new PlainFilm(media, token, contentType);
+  return pieces ? new CutFilm(pieces, (url, headers) => plain.renew(url, headers)) : plain;
 }
 
-type Found = { readonly kind: "file" } | { readonly kind: "hls" | "dash"; readonly root: PlaylistText };
+/** `isForeign`: in a container that not all receivers read. */
+type Found =
+  | { readonly kind: "file"; readonly isForeign: boolean }
+  | { readonly kind: "hls" | "dash"; readonly root: PlaylistText };
 
 /** Fails when the origin doesn't give the film. */
 export async function lookAt(access: OriginAccess, args: SourceArgs, signal: AbortSignal): Promise<Found> {
@@ -105,7 +122,21 @@ export async function lookAt(access: OriginAccess, args: SourceArgs, signal: Abo
   if (kind === "other" && /^\s*<(!doctype|html|head|body)\b/i.test(start.bytes.toString("latin1", 0, 200))) {
     throw new GatewayFailure("notMedia", "The source is a web page, not a film.");
   }
-  return { kind: "file" };
+  return { kind: "file", isForeign: isForeignContainer(start.bytes) };
+}
+
+/** Matroska, but not WebM, and transport streams. */
+function isForeignContainer(start: Buffer): boolean {
+  const isMatroska = start.toString("latin1", 0, 4) === "\x1a\x45\xdf\xa3";
+  return isMatroska ? start.toString("latin1", 0, 64).includes("matroska") : start[0] === 0x47 && start[188] === 0x47;
+}
+
+/** What takes too long is given up, though it goes on until its session ends. */
+function orAbort<T>(signal: AbortSignal, work: Promise<T>): Promise<T> {
+  const { promise, reject } = Promise.withResolvers<never>();
+  const late = () => reject(new MediaFault("timeout"));
+  signal.addEventListener("abort", late, { once: true });
+  return Promise.race([work, promise]).finally(() => signal.removeEventListener("abort", late));
 }
 
 export function readPlaylistsOf(access: OriginAccess, signal: AbortSignal): PlaylistReader {
