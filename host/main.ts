@@ -88,14 +88,7 @@ function serveParts(options: HostOptions, add: (part: { close(): unknown }) => v
   const { versionCode } = readPackageFacts();
   const core = createHostCore({ settings, dataFolder, supportFolder, resolvePath, pathOfHandle, versionCode, log });
   add(core);
-  const media = createMediaService({
-    allowFile: (path) =>
-      channels.resolvePath(path).then(
-        (real) => real === path,
-        () => false,
-      ),
-    log,
-  });
+  const media = createMediaService({ allowFile: channels.mayRead, log });
   add(media);
   const browser = createBrowserService({ browserPath: settings.browserPath, log });
   add(browser);

@@ -47,6 +47,8 @@ export interface HostChannels {
   attach(peer: HostPeer, stopCore: () => void): () => void;
   /** The real path behind one from the page, "content://" names included. Refuses what the page may not use. */
   resolvePath(path: string): Promise<string>;
+  /** Whether a real path is one that the page may have read, be it in the application's folders or chosen by the user. */
+  mayRead(path: string): Promise<boolean>;
   /** The file behind the "fd" of a download target or of a lent file; null for a number that stands for none. */
   pathOfHandle(handle: number): string | null;
   readonly lentFiles: LentFiles;
@@ -113,6 +115,7 @@ export function createChannels(options: ChannelOptions): HostChannels {
     },
     supportFolder: directories.application.support,
     resolvePath: (path) => resolvePath(path),
+    mayRead: async (path) => (await resolvePath(path).catch(() => null)) === path || places.includes(path),
     pathOfHandle: (handle) => handles.pathOf(handle),
     lentFiles: {
       lend: async (uri) => handles.lend(await places.resolve(uri)),

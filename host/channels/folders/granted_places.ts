@@ -52,6 +52,18 @@ export class GrantedPlaces {
     return path;
   }
 
+  /** Whether a real path is, or lies below, something that the user chose. */
+  async includes(path: string): Promise<boolean> {
+    const grant = this.#grants.find((other) => pathBelow(other.path, path) !== null);
+    return (
+      grant !== undefined &&
+      checkBelow(grant.path, path).then(
+        () => true,
+        () => false,
+      )
+    );
+  }
+
   /** A folder that is still there and still granted. */
   async isUsable(uri: unknown): Promise<boolean> {
     const path = await this.resolve(uri).catch(() => null);
