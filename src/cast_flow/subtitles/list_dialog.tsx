@@ -23,7 +23,7 @@ export function chooseFromList<T>({ title, maxWidth = 420, rows }: ListDialogOpt
         <button
           key={`${index} ${label}`}
           type="button"
-          class="list-dialog__row"
+          class="radio-option-row"
           data-autofocus={index === 0 || undefined}
           onClick={() => dialog.close(value)}
         >

@@ -20,7 +20,7 @@ export function RememberRow({ isOn, toggle }: { readonly isOn: boolean; readonly
   return (
     <div class="remember-row">
       {/* biome-ignore lint/a11y/useSemanticElements: arrow keys reach buttons alone */}
-      <button type="button" class="remember-row__choice" role="checkbox" aria-checked={isOn} onClick={toggle}>
+      <button type="button" class="radio-option-row" role="checkbox" aria-checked={isOn} onClick={toggle}>
         <span class="remember-row__box">{isOn && <CheckIcon size={16} aria-hidden="true" />}</span>
         {pick("Recordar en próximos episodios", "Remember for next episodes")}
       </button>
