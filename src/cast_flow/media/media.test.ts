@@ -49,6 +49,7 @@ test("where a source lies decides how it is cast", () => {
   };
   expect(of("/films/a b.mkv")).toEqual(["localFile", null, "/films/a b.mkv", false, true]);
   expect(of("http://localhost:8080/a")).toEqual(["torrent", "http://localhost:8080/a", null, false, true]);
+  expect(of("http://localhost:8080/a.m3u8")).toEqual(["remote", "http://localhost:8080/a.m3u8", null, true, true]);
   const source = (url: string) => mimeTypeForDataSource(networkDataSource(url, defaultBuffering));
   expect(["https://a.b/c.mp3?x", "https://a.b/c.txt", "https://a.b/c"].map(source)).toEqual([
     "audio/mpeg",

@@ -9,3 +9,8 @@ export function parseMediaUri(text: string): URL | null {
   if (!address) return new URL(fileAddress(text));
   return readableSchemes.includes(address.protocol) ? address : null;
 }
+
+/** No receiver can reach it by itself. */
+export function isServedHere(address: URL | null): boolean {
+  return /^(127\.0\.0\.1|localhost|\[::1\])$/.test(address?.hostname ?? "");
+}

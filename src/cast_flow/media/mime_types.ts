@@ -2,8 +2,8 @@ import type { CastMediaRequest } from "../../cast/models/cast_media_request.ts";
 import type { InfoMedia } from "../../content_engine/options/info_media.ts";
 import type { TarvixDataSource } from "../../player/sources/data_source.ts";
 
-const hls = "application/vnd.apple.mpegurl";
-const dash = "application/dash+xml";
+export const hls = "application/vnd.apple.mpegurl";
+export const dash = "application/dash+xml";
 const mp4 = "video/mp4";
 
 /** Of films that are one file; those of another extension are taken for MP4. */

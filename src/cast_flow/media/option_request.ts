@@ -3,8 +3,8 @@ import type { InfoMedia } from "../../content_engine/options/info_media.ts";
 import type { SourceRenewalService } from "../../content_engine/sources/source_renewal.ts";
 import { fnv1a64Hex } from "../../shared/fnv_hash.ts";
 import { subtitleFileForUri } from "../../shared/subtitles/files/subtitle_file_names.ts";
-import { parseMediaUri } from "./media_uri.ts";
-import { mimeTypeForOption } from "./mime_types.ts";
+import { isServedHere, parseMediaUri } from "./media_uri.ts";
+import { dash, hls, mimeTypeForOption } from "./mime_types.ts";
 import { castSubtitlesFromOption } from "./subtitle_tracks.ts";
 
 const signingParameters = new Set([
@@ -43,7 +43,7 @@ export function needsGatewayProxy(option: InfoMedia, uri: URL, mimeType: string)
   return (
     option.castProxy ??
     (option.renewal !== null ||
-      mimeType === "application/vnd.apple.mpegurl" ||
+      mimeType === hls ||
       option.isCaducable === true ||
       [...uri.searchParams.keys()].some((name) => signingParameters.has(name.toLowerCase())) ||
       uri.pathname.split("/").some((part) => part.length >= signatureLength))
@@ -59,9 +59,11 @@ export function buildCastRequest(
   const source = option.url ?? "";
   const uri = parseMediaUri(source);
   const isFile = option.sourceType === "file" || uri?.protocol === "file:";
-  const isOnThisDevice = /^(127\.0\.0\.1|localhost|\[::1\])$/.test(uri?.hostname ?? "");
-  const kind = isFile ? "localFile" : isOnThisDevice ? "torrent" : "remote";
   const mimeType = mimeTypeForOption(option);
+  const headers = Object.fromEntries(option.headers ?? []);
+  // The torrent engine serves whole films, to everybody
+  const isPlain = mimeType !== hls && mimeType !== dash && Object.keys(headers).length === 0;
+  const kind = isFile ? "localFile" : isServedHere(uri) && isPlain ? "torrent" : "remote";
   return {
     mediaId: `${progressId ?? "cast-unknown"}-${fnv1a64Hex(source)}`,
     title: castTitleLine(option),
@@ -71,11 +73,11 @@ export function buildCastRequest(
     localPath: isFile ? subtitleFileForUri(source) : null,
     mimeType,
     streamFormat: option.videoFormat ?? option.videoExtension,
-    headers: Object.fromEntries(option.headers ?? []),
+    headers,
     httpMode: castHttpModeFrom(option.castHttpMode),
     cookieSession: option.castCookieSession,
     skipSsl: option.skipSsl,
-    forceGateway: kind === "remote" && uri !== null && needsGatewayProxy(option, uri, mimeType),
+    forceGateway: kind === "remote" && uri !== null && (isServedHere(uri) || needsGatewayProxy(option, uri, mimeType)),
     imageUrl: URL.parse(option.image)?.href ?? null,
     startPosition,
     duration: null,
@@ -102,7 +104,8 @@ export function canRetryHlsDirectly(option: InfoMedia, request: CastMediaRequest
   return (
     option.castProxy !== true &&
     request.kind === "remote" &&
-    request.mimeType === "application/vnd.apple.mpegurl" &&
+    !isServedHere(parseMediaUri(request.url ?? "")) &&
+    request.mimeType === hls &&
     requiresGateway(request)
   );
 }

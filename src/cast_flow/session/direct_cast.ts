@@ -9,7 +9,8 @@ import { errorText, log } from "../../shared/log.ts";
 import { webAddress } from "../../shared/web_address.ts";
 import { pick } from "../../ui_kit/index.ts";
 import type { LocalFileCast, TorrentCast } from "../cast_session_controller.ts";
-import { castExtensionOf, castMimeForExtension, mimeTypeForDataSource } from "../media/mime_types.ts";
+import { isServedHere } from "../media/media_uri.ts";
+import { castExtensionOf, castMimeForExtension, dash, hls, mimeTypeForDataSource } from "../media/mime_types.ts";
 import type { CastAttempt, CastKind } from "./cast_attempts.ts";
 import {
   fileTooLateText,
@@ -151,7 +152,7 @@ export class DirectCast {
         streamFormat: videoFormat ?? videoExtension ?? castExtensionOf(url, title),
         headers: Object.fromEntries(headers ?? []),
         skipSsl: skipSsl ?? false,
-        forceGateway: mimeType === "application/vnd.apple.mpegurl" || mimeType === "application/dash+xml",
+        forceGateway: mimeType === hls || mimeType === dash || isServedHere(address),
         metadata: { source: "open-content", isLive: liveStream },
       });
       await sourceCheck.check({
