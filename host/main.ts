@@ -86,7 +86,17 @@ function serveParts(options: HostOptions, add: (part: { close(): unknown }) => v
   const castSenders = createCastSenders({ lentFiles, resolvePath, log });
   add(castSenders);
   const { versionCode } = readPackageFacts();
-  const core = createHostCore({ settings, dataFolder, supportFolder, resolvePath, pathOfHandle, versionCode, log });
+  const { videos } = castSenders;
+  const core = createHostCore({
+    settings,
+    dataFolder,
+    supportFolder,
+    resolvePath,
+    pathOfHandle,
+    videos,
+    versionCode,
+    log,
+  });
   add(core);
   const media = createMediaService({ allowFile: channels.mayRead, log });
   add(media);

@@ -7,7 +7,7 @@ import type { LentFiles } from "../channels/index.ts";
 import { AwakeGuard } from "./awake_guard.ts";
 import { refusalOf } from "./cast_refusal.ts";
 import { GoogleCastSender } from "./google_cast/google_cast_sender.ts";
-import { VideoProducer } from "./video_producer/video_producer.ts";
+import { type ProducedVideos, VideoProducer } from "./video_producer/video_producer.ts";
 
 export interface CastSendersOptions {
   readonly lentFiles: LentFiles;
@@ -17,6 +17,8 @@ export interface CastSendersOptions {
 }
 
 export interface CastSenders {
+  /** What was made for receivers that the core steers. */
+  readonly videos: ProducedVideos;
   /** Answers this page's calls until the answered function is called. What plays on a receiver goes on without it. */
   attach(peer: HostPeer): () => void;
   close(): Promise<void>;
@@ -74,6 +76,7 @@ export function createCastSenders({ lentFiles, resolvePath, log }: CastSendersOp
     },
   };
   return {
+    videos: producer,
     attach(peer) {
       page = peer;
       const detach = peer.handle(channelNames.cast, withRefusals(handlers));

@@ -2,6 +2,8 @@ import { createHash } from "node:crypto";
 import { fstatSync } from "node:fs";
 import { hostname } from "node:os";
 import { parseArgs } from "node:util";
+import { startAirPlayReceiver } from "./airplay/airplay_receiver.ts";
+import { startDlnaRenderer } from "./dlna/dlna_renderer.ts";
 import { startGoogleCastReceiver } from "./google_cast/google_cast_receiver.ts";
 import { Screen } from "./screen/screen.ts";
 
@@ -11,7 +13,9 @@ const { values } = parseArgs({
 const screen = await Screen.open(values.name, Number(values.port));
 /** The same at each start, as a television has it. */
 const id = createHash("sha256").update(`${hostname()} ${values.name}`).digest("hex").slice(0, 32);
-const receivers = [await startGoogleCastReceiver(screen, id)];
+const receivers = await Promise.all(
+  [startGoogleCastReceiver, startAirPlayReceiver, startDlnaRenderer].map((start) => start(screen, id)),
+);
 console.log(JSON.stringify({ url: screen.url }));
 
 let ending = false;

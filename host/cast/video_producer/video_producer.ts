@@ -22,6 +22,11 @@ export interface VideoProducerOptions {
   log(line: string): void;
 }
 
+export interface ProducedVideos {
+  /** Where the receiver finds the film; null when there is none under this port. */
+  addressFor(port: number, receiverAddress: string): Promise<string | null>;
+}
+
 interface Production {
   readonly id: string;
   readonly port: number;
@@ -36,7 +41,7 @@ const testVideo = join(import.meta.dirname, "test_video.mp4");
 const subtitleWithinMs = 15_000;
 
 /** Makes of any film H.264 video that a receiver in the network can fetch. One at a time. */
-export class VideoProducer {
+export class VideoProducer implements ProducedVideos {
   readonly #options: VideoProducerOptions;
   readonly #media;
   readonly #server = new LanServer((request, response) => void this.#answer(request, response));
@@ -66,7 +71,6 @@ export class VideoProducer {
     return this.#produce({ kind: "file", url: testVideo, isMedium: true }, playedInTest, null);
   }
 
-  /** Where the receiver finds the film; null when there is none under this port. */
   async addressFor(port: number, receiverAddress: string): Promise<string | null> {
     if (this.#current?.port !== port) return null;
     const { id, film } = this.#current;
