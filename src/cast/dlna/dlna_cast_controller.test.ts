@@ -108,6 +108,18 @@ test.each<Partial<RendererManners>>([
   expect(new Set(positions)).toEqual(new Set([90_000]));
 });
 
+test("a renderer that still tells the place of the film before is brought to that of the new one", async () => {
+  const tv = await connect({ seekBeforePlay: "forgotten", lagMs: 800 });
+  await cast.loadCastMedia(castRequest({}));
+  tv.position = 95;
+  await vi.waitFor(() => expect(cast.currentState.value.position).toBe(95_000), { timeout: 3000 });
+  const positions = new Set<number>();
+  cast.sessionStates.listen(({ position }) => positions.add(position));
+  await cast.loadCastMedia(castRequest({ mediaId: "other", startPosition: 90_000 }));
+  await vi.waitFor(() => expect(tv.position).toBe(90), { timeout: 5000 });
+  expect(positions).toEqual(new Set([90_000]));
+});
+
 test("a question without an answer suspends the session only until the next one", async () => {
   const tv = await connect();
   await cast.loadCastMedia(castRequest({}));

@@ -20,6 +20,8 @@ const protocol = "dlna";
 const betweenPollsMs = 1000;
 /** Some renderers say for a while that they have stopped, though they are about to play. */
 const startMs = 5000;
+/** So long, others tell where the film before was. */
+const lagMs = 2000;
 
 /** Plays on televisions that speak UPnP: tells them what to do, and asks every second how far they are. */
 export class DlnaCastController implements CastProtocolController {
@@ -40,6 +42,8 @@ export class DlnaCastController implements CastProtocolController {
   #start = new StartPosition(0);
   #startedAt = 0;
   #hasBegun = false;
+  /** Where the film before was, while the renderer may still tell that. */
+  #former: Pick<CastSessionState, "position" | "duration"> | null = null;
 
   get deviceUpdates() {
     return this.#discovery.deviceUpdates;
@@ -82,12 +86,12 @@ export class DlnaCastController implements CastProtocolController {
     const { url, startPosition: position } = request;
     if (url === null) throw new CastFailure("gatewayFailed", "DLNA needs a receiver-accessible media URL.");
     requireSupport(this.#session.device, request.mimeType);
-    const before = this.#session.media;
+    const { media: before, position: formerPosition, duration: formerDuration } = this.#session;
     const { requestId } = ids;
     this.#requestId = requestId;
     this.#loading = requestId;
     this.#start = new StartPosition(position);
-    const duration = request.duration ?? (before?.mediaId === request.mediaId ? this.#session.duration : null);
+    const duration = request.duration ?? (before?.mediaId === request.mediaId ? formerDuration : null);
     this.#change({ playback: "loading", requestId, media: request, position, duration, failure: null });
     let hasFormer = true;
     try {
@@ -110,6 +114,7 @@ export class DlnaCastController implements CastProtocolController {
       this.#loading = null;
       this.#startedAt = Date.now();
       this.#hasBegun = false;
+      this.#former = before && { position: formerPosition, duration: formerDuration };
       this.#answeredTurn = ++this.#lastTurn;
       // Whether it can play the film, only the renderer knows
       await this.#poll();
@@ -186,8 +191,9 @@ export class DlnaCastController implements CastProtocolController {
       const report = await link.report();
       if (!isCurrent()) return;
       this.#answeredTurn = turn;
-      const seeks = this.#start.wantsSeek(report);
-      this.#showReport(report);
+      const isLate = this.#tellsOfFormer(report);
+      const seeks = !isLate && this.#start.wantsSeek(report);
+      this.#showReport(isLate ? { ...report, position: this.#start.position, duration: 0 } : report);
       if (seeks) await link.seek(this.#start.position).catch((error) => logDlna("The renderer didn't seek.", error));
     } catch (cause) {
       if (!isCurrent()) return;
@@ -196,6 +202,13 @@ export class DlnaCastController implements CastProtocolController {
       const failure = new CastFailure("connectionLost", text, { cause, retryable: true });
       this.#publish(changedSessionState(this.#session, { connection: "suspended", failure }));
     }
+  }
+
+  #tellsOfFormer(report: TransportReport): boolean {
+    const since = report.position - (this.#former?.position ?? 0);
+    const isRepeated = report.duration === this.#former?.duration && since >= 0 && since <= 2 * lagMs;
+    if (!isRepeated || report.position === 0 || Date.now() - this.#startedAt > lagMs) this.#former = null;
+    return this.#former !== null;
   }
 
   #showReport(report: TransportReport): void {

@@ -12,6 +12,8 @@ export interface RendererManners {
   /** Whether it tells how long the film is. */
   readonly tellsDuration: boolean;
   readonly sink: string;
+  /** It tells the place of the film before for that long. */
+  readonly lagMs?: number;
   /** Default: it plays whatever it accepts. */
   readonly canPlay?: boolean;
 }
@@ -66,9 +68,13 @@ export async function startFakeRenderer(manners: RendererManners): Promise<FakeR
     },
   };
 
+  const former = { position: 0, until: 0 };
+  const toldPosition = () => (Date.now() < former.until ? former.position : fake.position);
+
   const effects: Record<string, (args: Record<string, string>) => string | number> = {
     GetProtocolInfo: () => `<Source/><Sink>${manners.sink}</Sink>`,
     SetAVTransportURI() {
+      Object.assign(former, { position: fake.position, until: Date.now() + (manners.lagMs ?? 0) });
       Object.assign(fake, { state: "STOPPED", position: 0 });
       return "";
     },
@@ -95,7 +101,7 @@ export async function startFakeRenderer(manners: RendererManners): Promise<FakeR
     GetTransportInfo: () => `<CurrentTransportState>${fake.state}</CurrentTransportState>`,
     GetPositionInfo: () =>
       `<TrackDuration>${manners.tellsDuration ? "1:00:00.000" : "NOT_IMPLEMENTED"}</TrackDuration>` +
-      `<RelTime>${new Date(fake.position * 1000).toISOString().slice(12, 19)}</RelTime>`,
+      `<RelTime>${new Date(toldPosition() * 1000).toISOString().slice(12, 19)}</RelTime>`,
   };
 
   function answer(action: string, body: string, response: ServerResponse): void {
