@@ -16,12 +16,14 @@ export interface SrpSecrets {
 
 /** The side that knows the code and asks to be let in. */
 export class SrpClient {
-  readonly #secret = toNumber(randomBytes(32));
-  readonly publicKey = padded(power(generator, this.#secret));
+  readonly #secret: bigint;
+  readonly publicKey: Buffer;
   readonly #code: string;
 
-  constructor(code: string) {
+  constructor(code: string, secret: Uint8Array = randomBytes(32)) {
     this.#code = code;
+    this.#secret = toNumber(secret);
+    this.publicKey = padded(power(generator, this.#secret));
   }
 
   /** Throws when the other side's key would make the result known to everybody. */
