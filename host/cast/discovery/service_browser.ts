@@ -47,7 +47,8 @@ export class ServiceBrowser {
   /** When each address of a host was last told. */
   readonly #addresses = new Map<string, Map<string, number>>();
   #timers: NodeJS.Timeout[] = [];
-  #lastAskedForRest = 0;
+  #lastQuestionAt = 0;
+  #nextQuestion: NodeJS.Timeout | null = null;
   #told = "[]";
   #services: readonly FoundService[] = [];
 
@@ -73,6 +74,8 @@ export class ServiceBrowser {
   stop(): void {
     for (const timer of this.#timers) clearTimeout(timer);
     this.#timers = [];
+    if (this.#nextQuestion) clearTimeout(this.#nextQuestion);
+    this.#nextQuestion = null;
     for (const socket of this.#sockets.values()) socket.destroy();
     this.#sockets.clear();
   }
@@ -131,17 +134,21 @@ export class ServiceBrowser {
     this.#tell();
   }
 
-  /** Devices may answer with a part of what there is to know. */
+  /** Devices may answer with a part of what there is to know. Some answer nothing more, however often they are asked. */
   #askForRest(): void {
-    if (Date.now() - this.#lastAskedForRest < betweenQuestionsMs) return;
-    const missing = [...this.#known.values()].flatMap(({ instance, target, facts }) => [
-      ...(target === null ? [{ name: instance, type: "SRV" as const }] : []),
-      ...(facts === null ? [{ name: instance, type: "TXT" as const }] : []),
-      ...(target !== null && !this.#addressOf(target) ? [{ name: target, type: "A" as const }] : []),
-    ]);
-    if (missing.length === 0) return;
-    this.#lastAskedForRest = Date.now();
-    this.#query(missing.slice(0, 20));
+    if (this.#nextQuestion !== null || this.#timers.length === 0) return;
+    const wait = Math.max(0, this.#lastQuestionAt + betweenQuestionsMs - Date.now());
+    this.#nextQuestion = setTimeout(() => {
+      this.#nextQuestion = null;
+      const missing = [...this.#known.values()].flatMap(({ instance, target, facts }) => [
+        ...(target === null ? [{ name: instance, type: "SRV" as const }] : []),
+        ...(facts === null ? [{ name: instance, type: "TXT" as const }] : []),
+        ...(target !== null && !this.#addressOf(target) ? [{ name: target, type: "A" as const }] : []),
+      ]);
+      if (missing.length === 0) return;
+      this.#lastQuestionAt = Date.now();
+      this.#query(missing.slice(0, 20));
+    }, wait);
   }
 
   #meet(instance: string, ttlSeconds: number): void {
