@@ -1,5 +1,5 @@
 import { find } from "../../services/registry.ts";
-import { CastIcon, pick, type SnackBarOptions, showSnackBar } from "../../ui_kit/index.ts";
+import { CastIcon, pick, type SnackBarHandle, type SnackBarOptions, showSnackBar } from "../../ui_kit/index.ts";
 
 const proxyNoticeKey = "castProxyNoticeHidden";
 
@@ -7,13 +7,14 @@ const proxyNoticeKey = "castProxyNoticeHidden";
 export class CastMessages {
   readonly #bottomInset: () => number;
   #hasNoticedProxy = false;
+  #proxyNotice: SnackBarHandle | null = null;
 
   constructor(bottomInset: () => number) {
     this.#bottomInset = bottomInset;
   }
 
-  showCastSnackBar(text: string, options: Omit<SnackBarOptions, "text" | "bottomInset"> = {}): void {
-    showSnackBar({ text, ...options, bottomInset: this.#bottomInset() });
+  showCastSnackBar(text: string, options: Omit<SnackBarOptions, "text" | "bottomInset"> = {}): SnackBarHandle {
+    return showSnackBar({ text, ...options, bottomInset: this.#bottomInset() });
   }
 
   showNoOtherSource(): void {
@@ -28,6 +29,11 @@ export class CastMessages {
     });
   }
 
+  /** Nothing is passed on any more. */
+  hideProxyNotice(): void {
+    this.#proxyNotice?.close();
+  }
+
   /** Once in a run, unless the user doesn't want to see it again. */
   async showProxyNoticeOnce(): Promise<void> {
     if (this.#hasNoticedProxy) return;
@@ -38,7 +44,7 @@ export class CastMessages {
       "Esta fuente se transmite mediante tu teléfono. Mantén Lumora abierta y no la cierres desde aplicaciones recientes mientras se reproduce en el receptor.",
       "This source is cast through your phone. Keep Lumora open and do not close it from recent apps while it plays on the receiver.",
     );
-    this.showCastSnackBar(text, {
+    this.#proxyNotice = this.showCastSnackBar(text, {
       action: {
         label: pick("No volver a mostrar", "Don't show again"),
         run: () => void box.set(proxyNoticeKey, true),

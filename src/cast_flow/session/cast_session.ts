@@ -262,6 +262,7 @@ export class CastSession implements CastSessionController {
     this.#forgetReceiverSession();
     this.#title.sources.stop();
     this.#statuses.clearCast();
+    this.#messages.hideProxyNotice();
     void this.#progress.save();
     void this.#torrent.release();
     this.#statuses.clearTorrent();
