@@ -41,9 +41,12 @@ async function start(): Promise<void> {
       return () => {};
     });
   };
+  const turnOnTelevision = () =>
+    receivers ? startSampleTelevision({ dataFolder: join(dataFolder, "sample"), browserPath, opens, log }) : null;
   const running = await runningHost(dataFolder);
   if (running) {
     await present(running);
+    await turnOnTelevision();
     return;
   }
   const newer = await installedVersion(dataFolder);
@@ -62,9 +65,7 @@ async function start(): Promise<void> {
     import("../main.ts"),
   ]);
   const settings = readSettings(...sources, Object.fromEntries(missing.map((name) => [name, sample?.settings[name]])));
-  const television = receivers
-    ? await startSampleTelevision({ dataFolder: join(dataFolder, "sample"), browserPath, opens, log })
-    : null;
+  const television = await turnOnTelevision();
   try {
     const host = await startHost({ dataFolder, port, settings, log, onExit: (status) => end(status) });
     let closeWindow = () => {};

@@ -136,8 +136,10 @@ export class AirPlaySender {
   /** Asks how the film goes. */
   async #ask(): Promise<void> {
     const [session, film] = [this.#session, this.#film];
-    if (!session || !film) return;
+    if (!film) return session?.keepAlive().catch(() => {});
+    if (!session) return;
     try {
+      await session.keepAlive();
       const now = await session.playback();
       // An answer on the film before says nothing of this one.
       if (this.#film !== film) return;

@@ -1,4 +1,4 @@
-import { randomUUID } from "node:crypto";
+import { randomBytes, randomUUID } from "node:crypto";
 import { appName } from "../../../src/shared/app_name.ts";
 import type { JsonObject } from "../../../src/shared/json/ordered_json.ts";
 import { CastRefused } from "../cast_refusal.ts";
@@ -13,6 +13,9 @@ export interface ReceiverPlayback {
   readonly rate: number;
   readonly isWaiting: boolean;
 }
+
+/** Looks like the address of a network card that nobody has made. */
+const ownId = `02:${randomBytes(5).toString("hex").match(/../g)!.join(":").toUpperCase()}`;
 
 /** A sealed connection on which the receiver plays films by their address. */
 export class ReceiverSession {
@@ -30,7 +33,7 @@ export class ReceiverSession {
     const setUp = await control.request("SETUP", session, {
       headers: { "Content-Type": propertyListType },
       body: writePropertyList({
-        deviceID: "AA:BB:CC:00:00:01",
+        deviceID: ownId,
         sessionUUID: randomUUID().toUpperCase(),
         timingProtocol: "None",
         isMultiSelectAirPlay: false,
@@ -105,6 +108,11 @@ export class ReceiverSession {
       rate: typeof rate === "number" ? rate : 0,
       isWaiting: info.playbackBufferEmpty === true && info.playbackLikelyToKeepUp !== true,
     };
+  }
+
+  /** Receivers leave a sender that is silent for long. */
+  async keepAlive(): Promise<void> {
+    await this.#control.request("POST", "/feedback");
   }
 
   close(): void {

@@ -2,6 +2,7 @@ import type { CastAnswer, CastCalls, CastReceiver, CastSessionReport } from "../
 import type { Handlers } from "../../../src/shared/channels/index.ts";
 import { CastRefused } from "../cast_refusal.ts";
 import { type FoundService, ServiceBrowser } from "../discovery/service_browser.ts";
+import { RememberedKeys } from "../remembered_keys.ts";
 import { GoogleCastSession } from "./google_cast_session.ts";
 
 type Calls = Pick<
@@ -28,17 +29,12 @@ export interface GoogleCastOptions {
 }
 
 const done: CastAnswer = { ok: true };
-/**
- * A receiver that comes back under its name within this time has to show the same key, or it gets nothing. Later it may
- * have taken a new one, as receivers do every day.
- */
-const keyHoldsMs = 10 * 60_000;
 
 /** Finds Google Cast receivers and plays on one of them. The session lasts when the page goes. */
 export class GoogleCastSender {
   readonly #options: GoogleCastOptions;
   readonly #browser: ServiceBrowser;
-  readonly #keys = new Map<string, { key: string; metAt: number }>();
+  readonly #keys = new RememberedKeys();
   #session: GoogleCastSession | null = null;
   #generationId = 0;
   #stopsAtEnd = false;
@@ -135,17 +131,16 @@ export class GoogleCastSender {
     const found = () => this.#browser.services.find((service) => receiverOf(service)?.id === deviceId);
     const service = found();
     if (!service) throw new CastRefused("connectionFailed", "The receiver is not in the network any more.", true);
-    const known = this.#keys.get(deviceId);
     const session = new GoogleCastSession({
       receiver: {
         id: deviceId,
         name: receiverOf(service)!.name,
         address: () => found() ?? service,
       },
-      knownKey: known && Date.now() - known.metAt < keyHoldsMs ? known.key : null,
+      knownKey: this.#keys.expected(deviceId),
       generationId: this.#generationId,
       onReport: (report) => {
-        if (session.isConnected && session.key) this.#keys.set(deviceId, { key: session.key, metAt: Date.now() });
+        if (session.isConnected && session.key) this.#keys.met(deviceId, session.key);
         if (this.#session === session) this.#options.onReport(report);
       },
       log: this.#options.log,

@@ -30,7 +30,8 @@ export interface ProducedVideos {
 interface Production {
   readonly id: string;
   readonly port: number;
-  readonly film: CutFilm;
+  /** An address: what has no end, which receivers read where it comes from. */
+  readonly film: CutFilm | string;
 }
 
 /** Every receiver of video plays these. */
@@ -74,6 +75,7 @@ export class VideoProducer implements ProducedVideos {
   async addressFor(port: number, receiverAddress: string): Promise<string | null> {
     if (this.#current?.port !== port) return null;
     const { id, film } = this.#current;
+    if (typeof film === "string") return film;
     return `${await this.#server.originFor(receiverAddress)}/${id}/${film.fileName}`;
   }
 
@@ -99,13 +101,15 @@ export class VideoProducer implements ProducedVideos {
       const { token } = this.#media.registerFor(id, source);
       // A playlist is read as one film.
       const { container } = await this.#media.probe(token);
-      if (container === "hls" || container === "dash") await this.#media.prepare(token, { canPlay, convert: true });
+      const isPlaylist = container === "hls" || container === "dash";
+      const prepared = isPlaylist ? await this.#media.prepare(token, { canPlay, convert: true }) : null;
       const burntIn = subtitles === null ? undefined : await this.#subtitleFile(id);
       if (burntIn) await writeFile(burntIn, subtitles!);
-      const pieces = await this.#media.cut(token, { canPlay, burntIn });
+      const isEndless = container === "hls" && prepared?.durationMs === 0 && isOpenToAll(source);
+      const film = isEndless ? source.url : new CutFilm(await this.#media.cut(token, { canPlay, burntIn }));
       const port = Number(new URL(await this.#server.originFor("")).port);
       if (this.#latest !== id) throw new CastRefused("cancelled", "Another film was chosen.");
-      this.#current = { id, port, film: new CutFilm(pieces) };
+      this.#current = { id, port, film };
       return port;
     } catch (error) {
       await this.#release(id);
@@ -143,7 +147,8 @@ export class VideoProducer implements ProducedVideos {
   async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const [, id, path = ""] = (request.url ?? "").split("?")[0]!.split("/");
     try {
-      const { film } = this.#current?.id === id ? this.#current! : { film: null };
+      const film = this.#current?.id === id ? this.#current!.film : null;
+      if (typeof film === "string") throw new MediaFault("http_404");
       if (film && request.method === "OPTIONS") return void response.writeHead(204).end();
       if (film && (await film.serve(path, request, response))) return;
       throw new MediaFault("http_404");
@@ -151,6 +156,12 @@ export class VideoProducer implements ProducedVideos {
       answerFault(response, error instanceof MediaFault ? error : new MediaFault("converter"));
     }
   }
+}
+
+/** Whether a receiver gets it as this machine does. */
+function isOpenToAll({ url, headers = {} }: HostSource): boolean {
+  const name = URL.parse(url)?.hostname ?? "localhost";
+  return Object.keys(headers).length === 0 && !/^(localhost|127\.|\[::1\])/.test(name);
 }
 
 async function download(url: string, headers: Readonly<Record<string, string>>): Promise<Uint8Array> {
