@@ -105,13 +105,14 @@ export class TitleCast {
     const { signal } = attempt;
     const { url, headers, videoFormat, videoExtension, sourceType, skipSsl } = option;
     const first = buildCastRequest(option, 0, null);
-    const isReadableHere = first.kind === "remote" && !first.cookieSession && !first.httpMode.startsWith("chrome");
+    const isReadableHere = first.kind !== "localFile" && !first.cookieSession && !first.httpMode.startsWith("chrome");
     await sourceCheck.check({
       request: first,
       probed: isReadableHere
         ? { url: url!, headers, videoFormat, videoExtension, sourceType, skipSsl, strict: true }
         : null,
-      isFailureFinal: first.httpMode === "standard",
+      // The gateway tries again only what comes from elsewhere
+      isFailureFinal: first.httpMode === "standard" || first.kind !== "remote",
       signal,
     });
     signal.throwIfAborted();

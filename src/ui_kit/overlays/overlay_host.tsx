@@ -65,6 +65,9 @@ function SnackBarView() {
   const shown = currentSnackBar.value;
   if (!shown) return null;
   const { text, title, icon: IconView, spinner, action, keep, bottomInset = 0 } = shown.options;
+  const staysForUser = keep && !spinner;
+  // It would lie over what is to be pressed, and is there again afterwards
+  if (staysForUser && overlays.isAnyOpen.value) return null;
   const isLong = text.length > longText;
   return (
     <div
@@ -90,7 +93,7 @@ function SnackBarView() {
           }}
         />
       )}
-      {keep && !spinner && (
+      {staysForUser && (
         <PillButton
           class="snack-bar__close"
           small
