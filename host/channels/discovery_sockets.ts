@@ -1,9 +1,9 @@
 import { createSocket, type Socket } from "node:dgram";
 import { once } from "node:events";
-import { networkInterfaces } from "node:os";
 import { channelNames } from "../../src/shared/channel_names.ts";
 import type { HostPeer } from "../../src/shared/channels/index.ts";
 import { PlatformError } from "../../src/shared/host_protocol/index.ts";
+import { networkAddresses } from "../web/own_addresses.ts";
 
 const group = { address: "239.255.255.250", port: 1900 };
 
@@ -17,11 +17,7 @@ export function attachDiscoverySockets(peer: HostPeer): () => void {
   };
 
   const remove = peer.handle(channelNames.discoverySockets, {
-    localAddresses: () =>
-      Object.values(networkInterfaces())
-        .flatMap((addresses) => addresses ?? [])
-        .filter(({ family, internal }) => family === "IPv4" && !internal)
-        .map(({ address }) => address),
+    localAddresses: networkAddresses,
     async open({ address }) {
       const socket = await openSocket(address);
       if (!attached) {

@@ -1,19 +1,10 @@
 import { createSocket } from "node:dgram";
-import { networkInterfaces } from "node:os";
 import createMulticastDns from "multicast-dns";
-
-/** The addresses of this machine: its loopback address last. */
-export function ownAddresses(): string[] {
-  return Object.values(networkInterfaces())
-    .flatMap((entries) => entries ?? [])
-    .filter(({ family }) => family === "IPv4")
-    .sort((one, other) => Number(one.internal) - Number(other.internal))
-    .map(({ address }) => address);
-}
+import { allOwnAddresses } from "../../host/web/own_addresses.ts";
 
 /** Sample receivers take films from this machine alone, whoever else is in the network. */
 export function isOwnAddress(address: string | undefined): boolean {
-  return ownAddresses().includes(address?.replace(/^::ffff:/, "") ?? "");
+  return allOwnAddresses().includes(address?.replace(/^::ffff:/, "") ?? "");
 }
 
 export interface Service {
@@ -28,7 +19,7 @@ export interface Service {
 export function announce({ type, name, port, facts }: Service): () => void {
   const instance = `${name}.${type}`;
   const host = `${name.replace(/[^a-z0-9]+/gi, "-")}.local`;
-  const closers = ownAddresses().map((address) => {
+  const closers = allOwnAddresses().map((address) => {
     const socket = createSocket({ type: "udp4", reuseAddr: true });
     const dns = createMulticastDns({ interface: address, bind: "0.0.0.0", socket });
     const answers = (ttl: number) => [

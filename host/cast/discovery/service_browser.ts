@@ -1,5 +1,5 @@
-import { networkInterfaces } from "node:os";
 import createMulticastDns, { type MulticastDNS, type ResponsePacket } from "multicast-dns";
+import { allOwnAddresses } from "../../web/own_addresses.ts";
 
 /** What a device in the network offers, as it says itself. */
 export interface FoundService {
@@ -91,7 +91,7 @@ export class ServiceBrowser {
 
   /** Networks come and go while somebody looks for a receiver. */
   #openSockets(): void {
-    const here = ownAddresses();
+    const here = allOwnAddresses();
     for (const [address, socket] of this.#sockets) {
       if (here.includes(address)) continue;
       socket.destroy();
@@ -187,12 +187,6 @@ export class ServiceBrowser {
     this.#told = told;
     this.#options.onChange(this.#services);
   }
-}
-
-function ownAddresses(): string[] {
-  return Object.values(networkInterfaces()).flatMap((entries) =>
-    (entries ?? []).flatMap(({ family, address }) => (family === "IPv4" ? [address] : [])),
-  );
 }
 
 function readFacts(data: unknown): Record<string, string> {

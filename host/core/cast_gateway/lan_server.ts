@@ -1,7 +1,7 @@
 import { createSocket } from "node:dgram";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import { type AddressInfo, isIPv4 } from "node:net";
-import { networkInterfaces } from "node:os";
+import { networkAddresses } from "../../web/own_addresses.ts";
 
 type Answer = (request: IncomingMessage, response: ServerResponse) => void;
 
@@ -84,6 +84,5 @@ async function addressTowards(receiver: string): Promise<string> {
 }
 
 function ownAddress(): string {
-  const addresses = Object.values(networkInterfaces()).flatMap((addresses) => addresses ?? []);
-  return addresses.find(({ family, internal }) => family === "IPv4" && !internal)?.address ?? "127.0.0.1";
+  return networkAddresses()[0] ?? "127.0.0.1";
 }

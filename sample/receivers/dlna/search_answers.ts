@@ -1,5 +1,6 @@
 import { createSocket } from "node:dgram";
-import { isOwnAddress, ownAddresses } from "../own_machine.ts";
+import { allOwnAddresses } from "../../../host/web/own_addresses.ts";
+import { isOwnAddress } from "../own_machine.ts";
 
 const group = { address: "239.255.255.250", port: 1900 };
 
@@ -35,7 +36,7 @@ export function answerSearches({ uniqueName, kinds, describedAt }: Searched): ()
     }
   });
   socket.bind(group.port, () => {
-    for (const address of ownAddresses()) {
+    for (const address of allOwnAddresses()) {
       try {
         socket.addMembership(group.address, address);
       } catch {

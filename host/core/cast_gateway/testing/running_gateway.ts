@@ -1,12 +1,10 @@
-import { networkInterfaces } from "node:os";
 import { join } from "node:path";
+import { networkAddresses } from "../../../web/own_addresses.ts";
 import { jobClient } from "../../testing/job_client.ts";
 import { createCastGateway } from "../index.ts";
 
 /** Of this machine in its network. */
-export const lanAddress = Object.values(networkInterfaces())
-  .flat()
-  .find((entry) => entry?.family === "IPv4" && !entry.internal)!.address;
+export const lanAddress = networkAddresses()[0]!;
 
 /** The gateway and a page that uses it. Files of one folder may be cast; document 7 is "film.mp4" there. */
 export function startGateway(folder = "/nowhere") {
