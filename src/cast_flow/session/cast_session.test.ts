@@ -1,6 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { CastFailure } from "../../cast/models/cast_failure.ts";
 import { MediaOptionsController } from "../../content_engine/options/media_options_controller.ts";
+import { defaultBuffering } from "../../player/sources/buffering.ts";
+import { createDataSource } from "../../player/sources/data_source.ts";
+import type { TarvixDataSourceType } from "../../player/sources/source_kinds.ts";
+import { defaultTorrentOptions } from "../../player/sources/torrent_options.ts";
 import { ProgItem } from "../../shared/messages/index.ts";
 import { createScriptedCast, source, television, titleItem } from "../testing/scripted_cast.ts";
 
@@ -343,4 +347,59 @@ test("A torrent that the user gives up, or that doesn't play, is let go", async 
   expect(tv.torrentCalls.at(-1)).toBe(`stop ${torrent.link}`);
   expect(tv.messages).toEqual([expect.stringContaining("The torrent could not be cast.")]);
   expect([tv.session.torrentStatus.value, tv.session.preparing.value]).toEqual([null, false]);
+});
+
+test("Opened content is cast by its kind; of a torrent the wanted video, else the longest", async () => {
+  const open = (type: TarvixDataSourceType, url: string, fileIndex = -1) => {
+    const torrentConfiguration = { ...defaultTorrentOptions, fileIndex };
+    const source = createDataSource({ type, url, torrentConfiguration, bufferingConfiguration: defaultBuffering });
+    return tv.session.castOpenContent(source, url);
+  };
+  const file = (index: number, length: number) => ({
+    ...{ index, length, name: `${index}.mkv`, isVideo: true, isSubtitle: false },
+  });
+  tv.engine.metadata = { name: "Films", totalSize: 0, files: [file(0, 5), file(1, 9), file(2, 7)] };
+  const cases = [
+    { casting: () => open("file", "/films/a.mkv"), sends: { kind: "localFile", localPath: "/films/a.mkv" } },
+    {
+      casting: () => open("network", "https://films.test/a.mp4"),
+      sends: { kind: "remote", url: "https://films.test/a.mp4" },
+    },
+    {
+      casting: () => open("torrent", "magnet:?xt=1", 2),
+      sends: { kind: "torrent", subtitle: "2.mkv", title: "Films" },
+    },
+    { casting: () => open("torrent", "magnet:?xt=2", 7), sends: { kind: "torrent", subtitle: "1.mkv" } },
+  ];
+  for (const { casting, sends } of cases) {
+    const answer = casting();
+    await settle();
+    expect(tv.loads.at(-1)).toMatchObject(sends);
+    play(1000);
+    expect(await answer).toBe(true);
+  }
+  const { length } = tv.loads;
+  expect(await open("network", "https://")).toBe(false);
+  expect(await open("memory", "")).toBe(false);
+  expect([tv.loads.length, ...tv.messages.slice(-2)]).toEqual([
+    length,
+    "The media URL is invalid.",
+    "This source in memory can't be sent to the receiver.",
+  ]);
+});
+
+test("A torrent that is still being read gives way to whatever is cast meanwhile", async () => {
+  const metadata = Promise.withResolvers<null>();
+  tv.engine.resolveTorrentMetadata = () => metadata.promise;
+  const source = createDataSource({ type: "torrent", url: "magnet:?xt=1", bufferingConfiguration: defaultBuffering });
+  const casting = tv.session.castOpenContent(source, "Film");
+  await settle();
+  expect(tv.session.torrentStatus.value?.phase).toBe("readingMetadata");
+  await tv.cast(film, five);
+  await settle();
+  metadata.reject(new Error("late"));
+  expect(await casting).toBe(false);
+  play(1000);
+  await settle();
+  expect([sent(), tv.messages, tv.session.torrentStatus.value]).toEqual([["a.mp4"], [], null]);
 });

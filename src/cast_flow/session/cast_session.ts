@@ -265,7 +265,6 @@ export class CastSession implements CastSessionController {
     this.#messages.hideProxyNotice();
     void this.#progress.save();
     void this.#torrent.release();
-    this.#statuses.clearTorrent();
     const { localPlayback } = this.#parts;
     if (!wasPlayingTitle || !progressId || !localPlayback.canContinue(progressId)) return;
     this.#messages.showCastLossNotice(() => void localPlayback.continueAt(previous.position));

@@ -194,6 +194,7 @@ export class DirectCast {
     if (attempt.signal.aborted) return false;
     attempts.end();
     statuses.clearCast();
+    if (!torrent.isHeld) statuses.clearTorrent();
     if (!failure) return false;
     log(`The receiver doesn't play it: ${errorText(failure)}`);
     if (isPageOpen()) messages.showCastSnackBar(directFailureText(kind, failure));

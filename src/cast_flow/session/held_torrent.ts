@@ -52,7 +52,7 @@ export class HeldTorrent {
 
   /** Only when it is this one, which nobody else has taken over. */
   async release(cast = this.#held): Promise<void> {
-    if (this.#held !== cast || !cast) return;
+    if (this.#held !== cast) return;
     this.#held = null;
     this.#statuses.clearTorrent();
     await this.#stop(cast);
