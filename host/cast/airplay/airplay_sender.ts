@@ -12,7 +12,6 @@ export interface AirPlayTarget {
   readonly id: string;
   readonly address: string;
   readonly port: number;
-  readonly generationId: number;
 }
 
 export interface AirPlayLoad {
@@ -47,6 +46,7 @@ export class AirPlaySender {
   readonly #options: AirPlaySenderOptions;
   readonly known = new KnownReceivers();
   #target: AirPlayTarget | null = null;
+  #generationId = 0;
   #session: ReceiverSession | null = null;
   #film: Film | null = null;
   #questions: NodeJS.Timeout | null = null;
@@ -57,10 +57,20 @@ export class AirPlaySender {
   }
 
   /** The outcome is reported. */
-  connect(target: AirPlayTarget): void {
+  connect(target: AirPlayTarget, generationId: number): void {
     this.leave();
+    this.#generationId = generationId;
     this.#target = target;
     void this.#begin(target);
+  }
+
+  /** Another page takes over, whose numbers begin anew. */
+  adopt(): void {
+    this.#generationId = 0;
+    if (!this.#session || !this.#target) return;
+    const { last = null } = this.#film ?? {};
+    const playback = this.#film ? (last && last.rate > 0 ? "playing" : "paused") : "idle";
+    this.#report(playback, last?.positionMs ?? 0, { deviceId: this.#target.id });
   }
 
   async load(load: AirPlayLoad): Promise<void> {
@@ -156,7 +166,8 @@ export class AirPlaySender {
     } catch (error) {
       if (this.#film !== film || !this.#session) return;
       this.#film = null;
-      this.#report("failed", film.last?.positionMs ?? 0, error);
+      const { errorCode, message } = refusalOf(error, "loadFailed");
+      this.#report("failed", film.last?.positionMs ?? 0, { error: { code: errorCode, message } });
     }
   }
 
@@ -166,12 +177,11 @@ export class AirPlaySender {
   }
 
   #lose(errorCode: string, error: unknown): void {
-    const { generationId } = this.#target!;
     this.#options.log(`AirPlay: ${errorText(error)}`);
     const refusal = refusalOf(error, errorCode);
     this.leave();
     this.#options.onReport({
-      generationId,
+      generationId: this.#generationId,
       connection: "failed",
       playback: "idle",
       error: { code: refusal.errorCode, message: refusal.message },
@@ -179,18 +189,17 @@ export class AirPlaySender {
     });
   }
 
-  #report(playback: string, positionMs: number, error?: unknown): void {
+  #report(playback: string, positionMs: number, more: JsonObject = {}): void {
     const durationMs = this.#film?.load.durationMs ?? this.#film?.last?.durationMs;
-    const { errorCode, message } = error === undefined ? {} : refusalOf(error, "loadFailed");
     this.#options.onReport({
-      generationId: this.#target?.generationId ?? 0,
+      generationId: this.#generationId,
       connection: "connected",
       playback,
       positionMs,
       ...(durationMs && { durationMs }),
       volume: this.#volume,
       canSeek: true,
-      ...(errorCode && { error: { code: errorCode, message } }),
+      ...more,
     });
   }
 }

@@ -33,10 +33,13 @@ export function createDesktopCast(videos: ProducedVideos, log: (line: string) =>
   });
 
   const commands: Readonly<Record<string, Command>> = {
-    airplayInitialize: () => receivers.tellAgain(),
+    airplayInitialize() {
+      receivers.tellAgain();
+      sender.adopt();
+    },
     airplayDiscover: () => receivers.start(),
     airplayStopDiscovery: () => receivers.stop(),
-    airplayConnect: (args) => sender.connect({ ...readTarget(args), generationId: integerOr(args.generationId, 0) }),
+    airplayConnect: (args) => sender.connect(readTarget(args), integerOr(args.generationId, 0)),
     airplayLoad: (args) =>
       sender.load({
         url: textOr(args.url, ""),
