@@ -4,6 +4,7 @@ import { channelNames } from "../src/shared/channel_names.ts";
 import type { HostPeer } from "../src/shared/channels/index.ts";
 import { errorText } from "../src/shared/log.ts";
 import { createBrowserService } from "./browser/index.ts";
+import { createCastSenders } from "./cast/index.ts";
 import { relayRequest } from "./channels/http/relay_route.ts";
 import { createChannels } from "./channels/index.ts";
 import { attachMediaChannel } from "./channels/media.ts";
@@ -82,11 +83,23 @@ function serveParts(options: HostOptions, add: (part: { close(): unknown }) => v
     },
   });
   add(channels);
-  const { supportFolder, resolvePath, pathOfHandle } = channels;
+  const { supportFolder, resolvePath, pathOfHandle, lentFiles } = channels;
+  const castSenders = createCastSenders({ lentFiles, resolvePath, log });
+  add(castSenders);
   const { versionCode } = readPackageFacts();
-  const core = createHostCore({ settings, dataFolder, supportFolder, resolvePath, pathOfHandle, versionCode, log });
+  const { videos } = castSenders;
+  const core = createHostCore({
+    settings,
+    dataFolder,
+    supportFolder,
+    resolvePath,
+    pathOfHandle,
+    videos,
+    versionCode,
+    log,
+  });
   add(core);
-  const media = createMediaService({ allowFile: channels.mayUse, log });
+  const media = createMediaService({ allowFile: channels.mayRead, log });
   add(media);
   // What the settings count and clear as the players' cache
   const stills = new FilmStills(join(channels.cacheFolder, "player_media_cache", "stills"));
@@ -104,6 +117,7 @@ function serveParts(options: HostOptions, add: (part: { close(): unknown }) => v
       peer.handle(channelNames.settings, { get: () => settingsForPage(settings) });
       const detach = channels.attach(peer, () => link.close());
       const detachBrowser = browser.attach(peer);
+      const detachCast = castSenders.attach(peer);
       const detachMedia = attachMediaChannel(peer, media, stills, channels.resolvePath);
       return {
         receiveCore: (frame) => link.receive(frame),
@@ -111,6 +125,7 @@ function serveParts(options: HostOptions, add: (part: { close(): unknown }) => v
           detach();
           detachMedia();
           detachBrowser();
+          detachCast();
           link.close();
         },
       };

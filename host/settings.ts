@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
+import { type CastProtocol, castProtocols } from "../src/shared/cast_protocols.ts";
 import { jsonObjectOrNone } from "../src/shared/json/loose_json.ts";
 import { isJsonObject, type JsonObject } from "../src/shared/json/ordered_json.ts";
 
@@ -27,7 +28,15 @@ const texts = [
   "downloadFolder",
   "pushKey",
 ] as const;
-const others = ["extraTorrentSiteIds", "deviceKind", "pushPort", "updatesAllowed", "torrentPeers", "ads"] as const;
+const others = [
+  "extraTorrentSiteIds",
+  "castProtocols",
+  "deviceKind",
+  "pushPort",
+  "updatesAllowed",
+  "torrentPeers",
+  "ads",
+] as const;
 
 type AddressName = (typeof addresses)[number];
 type TextName = (typeof texts)[number];
@@ -36,6 +45,8 @@ type TextName = (typeof texts)[number];
 export type Settings = Readonly<Record<AddressName | TextName, string>> & {
   /** Sites whose results are torrents, beside those that the engine names. */
   readonly extraTorrentSiteIds: readonly string[];
+  /** The kinds of receivers that films can be sent to. */
+  readonly castProtocols: readonly CastProtocol[];
   readonly deviceKind: "phone" | "tv";
   /** 0: no push messages. */
   readonly pushPort: number;
@@ -101,6 +112,7 @@ export function readSettings(...sources: readonly Source[]): Settings {
   };
   const settings: Record<string, unknown> = {
     extraTorrentSiteIds: find("extraTorrentSiteIds", readList, []),
+    castProtocols: find("castProtocols", readProtocols, ["googleCast", "airPlay"]),
     deviceKind: find("deviceKind", (value) => (value === "tv" || value === "phone" ? value : null), "phone"),
     torrentPeers: find("torrentPeers", readPeers, "anywhere"),
     pushPort: find("pushPort", readPort, 0),
@@ -118,7 +130,7 @@ export function standInNames(...sources: readonly Source[]): string[] {
   return Object.keys(standIns).filter((name) => !standIns[name]!.some(isGiven));
 }
 
-const openSettings = [...addresses, "extraTorrentSiteIds", "deviceKind"] as const;
+const openSettings = [...addresses, "extraTorrentSiteIds", "castProtocols", "deviceKind"] as const;
 
 /** What the page may know: where services are, and never a key. */
 export function settingsForPage(settings: Settings): Pick<Settings, (typeof openSettings)[number]> {
@@ -173,6 +185,12 @@ function readPort(value: unknown): number | null {
 
 function readPeers(value: unknown): Settings["torrentPeers"] | null {
   return value === "anywhere" || value === "thisMachine" ? value : null;
+}
+
+function readProtocols(value: unknown): readonly CastProtocol[] | null {
+  const names = readList(value) ?? [];
+  const known = castProtocols.filter((protocol) => names.includes(protocol));
+  return known.length > 0 ? known : null;
 }
 
 function readFlag(value: unknown): boolean | null {

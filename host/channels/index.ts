@@ -8,6 +8,7 @@ import { createResolvePath } from "./allowed_paths.ts";
 import type { ChannelOptions } from "./channel_options.ts";
 import { readDeviceFacts } from "./device_facts.ts";
 import { openDirectories } from "./directories.ts";
+import { attachDiscoverySockets } from "./discovery_sockets.ts";
 import { createFileHandlers, withFileErrors } from "./files.ts";
 import { createDiskHandlers } from "./folders/disk_space.ts";
 import { createDownloadDocumentHandlers, DocumentHandles } from "./folders/download_documents.ts";
@@ -23,23 +24,35 @@ import { createAppUpdateHandlers } from "./update/app_update.ts";
 
 export type { ChannelOptions, ChannelSettings } from "./channel_options.ts";
 
-/** Handlers by channel name; these three services answer for themselves. */
+/** Handlers by channel name; these services answer for themselves. */
 type ChannelTable = {
   readonly [N in Exclude<
     keyof HostContracts,
-    typeof channelNames.browser | typeof channelNames.media | typeof channelNames.settings
+    | typeof channelNames.browser
+    | typeof channelNames.cast
+    | typeof channelNames.discoverySockets
+    | typeof channelNames.media
+    | typeof channelNames.settings
   >]: Handlers<HostContracts[N]>;
 };
+
+/** Chosen documents that other parts of the host may read, by number. */
+export interface LentFiles {
+  /** `uri`: a "content://" name that the user has granted. */
+  lend(uri: string): Promise<number>;
+  takeBack(handle: number): void;
+}
 
 export interface HostChannels {
   /** Answers this page's calls until the answered function is called. */
   attach(peer: HostPeer, stopCore: () => void): () => void;
   /** The real path behind one from the page, "content://" names included. Refuses what the page may not use. */
   resolvePath(path: string): Promise<string>;
-  /** Whether the page may still use the file at this real path. */
-  mayUse(path: string): Promise<boolean>;
-  /** The file behind the "fd" of a download target; null for a number that was never given out. */
+  /** Whether a real path is one that the page may have read, be it in the application's folders or chosen by the user. */
+  mayRead(path: string): Promise<boolean>;
+  /** The file behind the "fd" of a download target or of a lent file; null for a number that stands for none. */
   pathOfHandle(handle: number): string | null;
+  readonly lentFiles: LentFiles;
   /** The application's own folder for what it keeps. */
   readonly supportFolder: string;
   readonly cacheFolder: string;
@@ -81,8 +94,8 @@ export function createChannels(options: ChannelOptions): HostChannels {
     }),
     [channelNames.nativeUtilities]: {
       isTelevision: () => settings.deviceKind === "tv",
-      // This host sends nothing to receivers that could go on without a page.
-      backgroundTaskForCast: () => false,
+      // Receivers are served by the host, which needs no page for it.
+      backgroundTaskForCast: () => true,
     },
     [channelNames.ads]: createAdHandlers(settings.ads),
     [channelNames.appUpdate]: createAppUpdateHandlers(options, resolvePath),
@@ -98,6 +111,7 @@ export function createChannels(options: ChannelOptions): HostChannels {
       };
       const handle = <N extends keyof ChannelTable>(name: N) => peer.handle(name, all[name]);
       const removals = (Object.keys(all) as (keyof ChannelTable)[]).map(handle);
+      removals.push(attachDiscoverySockets(peer));
       return () => {
         for (const remove of removals) remove();
       };
@@ -105,11 +119,12 @@ export function createChannels(options: ChannelOptions): HostChannels {
     supportFolder: directories.application.support,
     cacheFolder: directories.application.cache,
     resolvePath: (path) => resolvePath(path),
-    async mayUse(path) {
-      const real = await resolvePath(path).catch(() => null);
-      return real === path || places.holds(path);
-    },
+    mayRead: async (path) => (await resolvePath(path).catch(() => null)) === path || places.includes(path),
     pathOfHandle: (handle) => handles.pathOf(handle),
+    lentFiles: {
+      lend: async (uri) => handles.lend(await places.resolve(uri)),
+      takeBack: (handle) => handles.takeBack(handle),
+    },
     async close() {
       await push.close();
       await Promise.all([preferences.close(), grants.close()]);

@@ -1,6 +1,9 @@
 import { isAbsolute, join } from "node:path";
+import { createDesktopCast } from "../cast/airplay/desktop_cast.ts";
+import type { ProducedVideos } from "../cast/video_producer/video_producer.ts";
 import { forbidden, pathBelow } from "../channels/allowed_paths.ts";
 import type { Settings } from "../settings.ts";
+import { createCastGateway } from "./cast_gateway/index.ts";
 import { type CoreHandlers, createCore, type NativeCore } from "./core.ts";
 import { createDownloads } from "./downloads/index.ts";
 import { createEngine } from "./engine/index.ts";
@@ -9,7 +12,6 @@ import { createPictures } from "./pictures/index.ts";
 import { createStore } from "./store/index.ts";
 import { createTitles } from "./titles/index.ts";
 import { createTorrents } from "./torrents/index.ts";
-import { unavailable } from "./unavailable.ts";
 import { createUpdates } from "./updates/index.ts";
 
 export type { CoreLink, NativeCore } from "./core.ts";
@@ -23,13 +25,21 @@ export interface HostCoreOptions {
   resolvePath(path: string): Promise<string>;
   /** The file behind the number of an open document; null when there is none. */
   pathOfHandle(handle: number): string | null;
+  /** Films made for receivers; default: none. */
+  readonly videos?: ProducedVideos;
   /** Of the application. */
   readonly versionCode: number;
   log(line: string): void;
 }
 
 /** The native core with all its jobs. */
-export function createHostCore({ settings, dataFolder, supportFolder, ...options }: HostCoreOptions): NativeCore {
+export function createHostCore({
+  settings,
+  dataFolder,
+  supportFolder,
+  videos = { addressFor: async () => null },
+  ...options
+}: HostCoreOptions): NativeCore {
   const resolveFolder = (path: string) => {
     if (!isAbsolute(path) || pathBelow(supportFolder, path) === null) throw forbidden();
     return path;
@@ -42,7 +52,9 @@ export function createHostCore({ settings, dataFolder, supportFolder, ...options
   const engine = createEngine({ ...settings, ...options, resolveFolder });
   const torrents = createTorrents({ peers: settings.torrentPeers, ...options });
   const downloads = createDownloads({ workRoot: join(supportFolder, "lumora_web_downloads") });
-  const jobs = [store, titles, links, updates, pictures, engine, torrents, downloads];
+  const castGateway = createCastGateway(options);
+  const desktopCast = createDesktopCast(videos, options.log);
+  const jobs = [castGateway, desktopCast, store, titles, links, updates, pictures, engine, torrents, downloads];
 
   const handlers: CoreHandlers = {
     ...store.handlers,
@@ -53,7 +65,8 @@ export function createHostCore({ settings, dataFolder, supportFolder, ...options
     ...engine.handlers,
     ...torrents.handlers,
     ...downloads.handlers,
-    ...unavailable,
+    ...castGateway.handlers,
+    ...desktopCast.handlers,
   };
   return createCore(handlers, async () => {
     await Promise.all(jobs.map((job) => job.close()));

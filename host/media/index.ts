@@ -16,26 +16,29 @@ import type { MediaInfo, SubtitleCues } from "./media_info.ts";
 import { describePlainMp4 } from "./mp4/describe_mp4.ts";
 import { playsDirectly, treatmentsFor } from "./playback/browser_support.ts";
 import { CLASSIFIED_BYTES, classify } from "./playback/classify.ts";
+import { type CutOptions, cutFilm, type FilmPieces } from "./playback/film_pieces.ts";
 import { serveFilmStream } from "./playback/film_stream.ts";
 import { Playback } from "./playback/playback.ts";
 import { askOrigin, OriginConnections, type OriginLimits } from "./relay/origin_request.ts";
 import { nameForConverter, originalAddress } from "./relay/playlist_parts.ts";
-import { answerFault, Relay } from "./relay/relay.ts";
-import { type RegisteredSource, SourceRegistry } from "./source_registry.ts";
+import { answerFault, type FindOther, isRefusal, Relay } from "./relay/relay.ts";
+import { type HostSource, type RegisteredSource, SourceRegistry } from "./source_registry.ts";
 
 export { MediaFault } from "./media_fault.ts";
+export type { FilmPieces } from "./playback/film_pieces.ts";
 
 export type MediaServiceOptions = {
   /** Whether a file may be played. Asked anew for every request. */
   allowFile(path: string): boolean | Promise<boolean>;
   log(text: string): void;
   limits?: Partial<OriginLimits>;
+  /** Media are served to other devices, which learn nothing of where they come from. */
+  findOther?: FindOther;
 };
 
 const PREFIX = "/media/";
 /** Names the source that a part belongs to. */
 const PLAYLIST_HEADER = "x-playlist";
-const REFUSED = new Set([401, 403, 410]);
 const HLS_TYPE = "application/vnd.apple.mpegurl";
 const DIRECT_TYPES: Record<string, string> = {
   hls: HLS_TYPE,
@@ -67,8 +70,10 @@ export class MediaService {
       allowFile: options.allowFile,
       limits: this.#limits,
       connections: this.#connections,
+      tellsAddresses: options.findOther === undefined,
+      findOther: options.findOther,
       onStatus: (source, status) => {
-        if (REFUSED.has(status)) for (const listener of this.#statusListeners.get(source.token) ?? []) listener(status);
+        if (isRefusal(status)) for (const listener of this.#statusListeners.get(source.token) ?? []) listener(status);
       },
     });
   }
@@ -84,7 +89,7 @@ export class MediaService {
   }
 
   /** `releaseOwner` frees everything that was registered for the same owner. A file is named by its real path. */
-  registerFor(owner: string, description: SourceDescription): Registration {
+  registerFor(owner: string, description: HostSource): Registration {
     const { token } = this.#registry.register(owner, description);
     return { token, path: `${PREFIX}${token}/source` };
   }
@@ -191,6 +196,15 @@ export class MediaService {
     };
   }
 
+  /** For players that read a film in pieces. */
+  async cut(token: string, options: CutOptions): Promise<FilmPieces> {
+    const source = this.#find(token);
+    const read = byteReaderFor(await this.#loopbackAddress(source));
+    const pieces = await cutFilm(await this.#playbackOf(source), read, options);
+    source.isPlaying = true;
+    return pieces;
+  }
+
   /** Subtitles of a track, text or pictures, around a place: the medium isn't read from its beginning for them. */
   async cues(token: string, index: number, fromMs: number, toMs: number): Promise<SubtitleCues> {
     const playback = await this.#playbackOf(this.#find(token));
@@ -201,6 +215,11 @@ export class MediaService {
   async thumbnail(token: string, positionMs: number, width: number): Promise<Uint8Array> {
     const playback = await this.#playbackOf(this.#find(token));
     return playback.call("thumbnail", { positionMs, width });
+  }
+
+  /** Answers a request for a registered source, whatever path it came by. */
+  serve(token: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
+    return this.#relay.serve(this.#find(token), request, response);
   }
 
   /** Answers requests for registered sources; false for every other address. */

@@ -1,15 +1,25 @@
 import { randomBytes } from "node:crypto";
 import type { SourceDescription } from "../../src/shared/media_service/index.ts";
 import type { MediaFault } from "./media_fault.ts";
+import type { OriginCookies } from "./relay/origin_request.ts";
 import type { Spool } from "./relay/spool.ts";
 
-export type RegisteredSource = SourceDescription & {
+/** What only the host itself can say of a source. */
+export type HostSource = SourceDescription & {
+  cookies?: OriginCookies;
+  /** In place of what the origin says. */
+  contentType?: string;
+  /** A source that is played as such, not one of the many parts of a playlist: it stays until its owner goes. */
+  isMedium?: boolean;
+};
+
+export type RegisteredSource = HostSource & {
   readonly token: string;
   /** Whole length in bytes as first told by the origin; null until then. */
   length: number | null;
   /** The last failure to reach or read the origin, cleared by the next success. */
   fault: MediaFault | null;
-  /** A source that is played as such, not one of the many parts of a playlist: it stays until its owner goes. */
+  /** It stays until its owner goes. */
   pinned: boolean;
   /** The converting process has begun to make a film of it. */
   isPlaying: boolean;
@@ -28,7 +38,7 @@ export class SourceRegistry {
   readonly #byOwner = new Map<string, Map<string, RegisteredSource>>();
 
   /** The same source registered again by the same owner keeps its token. */
-  register(owner: string, description: SourceDescription): RegisteredSource {
+  register(owner: string, description: HostSource): RegisteredSource {
     const sources = this.#byOwner.get(owner) ?? new Map<string, RegisteredSource>();
     this.#byOwner.set(owner, sources);
     const identity = JSON.stringify([description.kind, description.url, description.headers ?? {}]);
@@ -40,7 +50,7 @@ export class SourceRegistry {
         token: randomBytes(18).toString("base64url"),
         length: null,
         fault: null,
-        pinned: false,
+        pinned: description.isMedium ?? false,
         isPlaying: false,
         isPlaylist: false,
         spool: null,

@@ -1,7 +1,7 @@
 import type { IncomingMessage } from "node:http";
 import { isIP } from "node:net";
-import { networkInterfaces } from "node:os";
 import { pageKeyName } from "../../src/shared/page_key.ts";
+import { allOwnAddresses } from "../web/own_addresses.ts";
 import { keptKeys, keyOpens, sameText } from "./secret.ts";
 
 /** Decides who is let in: only the page that this host served to somebody who knows the secret. */
@@ -71,11 +71,7 @@ export class Doors {
 /** The host names that lead to a listening address, this machine's own first. */
 export function reachableNames(listenAddress: string): string[] {
   if (listenAddress !== "0.0.0.0" && listenAddress !== "::") return [listenAddress];
-  const addresses = Object.values(networkInterfaces()).flatMap((addresses) => addresses ?? []);
-  return addresses
-    .filter(({ family }) => family === "IPv4")
-    .sort((a, b) => Number(b.internal) - Number(a.internal))
-    .map(({ address }) => address);
+  return allOwnAddresses();
 }
 
 /** Whether only this machine can reach what listens there. */

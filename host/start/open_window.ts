@@ -33,14 +33,28 @@ export async function openWindow(address: string, options: WindowOptions): Promi
   return launch(browser, [
     `--app=${page}`,
     `--user-data-dir=${join(dataFolder, "window")}`,
-    "--no-first-run",
-    "--no-default-browser-check",
-    "--autoplay-policy=no-user-gesture-required",
+    ...windowOptions,
     ...(isTv ? ["--start-fullscreen"] : []),
     ...(renderer === "software" ? ["--disable-gpu"] : []),
-    ...sandboxOptions,
   ]);
 }
+
+/** Shows an address that needs no secret. The answered function closes an own window. */
+export function openPage(address: string, profile: string, browserPath: string): () => void {
+  const opener = systemOpener();
+  if (!opener) return () => {};
+  const browser = findBrowser(browserPath);
+  if (browser) return launch(browser, [`--app=${address}`, `--user-data-dir=${profile}`, ...windowOptions]);
+  launch(opener, [address]);
+  return () => {};
+}
+
+const windowOptions = [
+  "--no-first-run",
+  "--no-default-browser-check",
+  "--autoplay-policy=no-user-gesture-required",
+  ...sandboxOptions,
+];
 
 function launch(program: string, options: string[]): () => void {
   const child = spawn(program, options, { stdio: "ignore", detached: true });

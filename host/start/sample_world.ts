@@ -45,16 +45,17 @@ export async function startSampleWorld(dataFolder: string, log: (line: string) =
   };
 }
 
-function announcement(child: ChildProcess): Promise<{ url: string; settings: Record<string, unknown> }> {
+/** The line of JSON with which a process of the sample says that it is ready. */
+export function announcement(child: ChildProcess): Promise<{ url: string; settings: Record<string, unknown> }> {
   return new Promise((announced, failed) => {
     child.once("error", failed);
-    child.once("exit", (status) => failed(new Error(`The sample world ended with status ${status}.`)));
+    child.once("exit", (status) => failed(new Error(`The process of the sample ended with status ${status}.`)));
     createInterface(child.stdout!).once("line", (line) => {
       child.removeAllListeners("exit");
       try {
         announced(JSON.parse(line));
       } catch {
-        failed(new Error("The sample world did not say where it is."));
+        failed(new Error("The process of the sample did not say where it is."));
       }
     });
   });

@@ -10,6 +10,7 @@ import { runningHost } from "../storage/data_folder.ts";
 import { openWindow } from "./open_window.ts";
 import { buildPageIfNeeded } from "./page_build.ts";
 import { readyMessage, runVersion } from "./run_version.ts";
+import { startSampleTelevision } from "./sample_television.ts";
 import { type SampleWorld, startSampleWorld } from "./sample_world.ts";
 
 const log = (line: string) => console.error(line);
@@ -22,7 +23,7 @@ try {
 }
 
 async function start(): Promise<void> {
-  const { port, dataFolder, opens, tv } = readArguments();
+  const { port, dataFolder, opens, tv, receivers } = readArguments();
   const sources = [tv ? { deviceKind: "tv" } : {}, settingsOfEnvironment(), settingsOfFile(dataFolder, log)];
   const { listenAddress, browserPath, deviceKind } = readSettings(...sources);
   /** Answers a function that closes the window again. */
@@ -40,9 +41,12 @@ async function start(): Promise<void> {
       return () => {};
     });
   };
+  const turnOnTelevision = () =>
+    receivers ? startSampleTelevision({ dataFolder: join(dataFolder, "sample"), browserPath, opens, log }) : null;
   const running = await runningHost(dataFolder);
   if (running) {
     await present(running);
+    await turnOnTelevision();
     return;
   }
   const newer = await installedVersion(dataFolder);
@@ -61,16 +65,19 @@ async function start(): Promise<void> {
     import("../main.ts"),
   ]);
   const settings = readSettings(...sources, Object.fromEntries(missing.map((name) => [name, sample?.settings[name]])));
+  const television = await turnOnTelevision();
   try {
     const host = await startHost({ dataFolder, port, settings, log, onExit: (status) => end(status) });
     let closeWindow = () => {};
     const end = closeOnSignals(async () => {
       closeWindow();
       await host.close();
+      television?.close();
       sample?.close();
     });
     closeWindow = await present(host.origin);
   } catch (error) {
+    television?.close();
     sample?.close();
     if ((error as NodeJS.ErrnoException).code !== "EADDRINUSE") throw error;
     throw new Error(`Another program uses port ${port}. Choose a free one: npm start -- --port ${port + 1}`);
@@ -92,12 +99,16 @@ function readArguments() {
         data: { type: "string", default: defaultDataFolder() },
         "no-open": { type: "boolean", default: false },
         tv: { type: "boolean", default: false },
+        receivers: { type: "boolean", default: false },
       },
     });
     const port = Number(values.port);
     if (!Number.isInteger(port) || port < 0 || port > 65535) throw new Error(`${values.port} is no port`);
-    return { port, dataFolder: resolve(values.data), opens: !values["no-open"], tv: values.tv };
+    const { tv, receivers } = values;
+    return { port, dataFolder: resolve(values.data), opens: !values["no-open"], tv, receivers };
   } catch (error) {
-    throw new Error(`${(error as Error).message}\nUsage: npm start -- [--port N] [--data DIR] [--no-open] [--tv]`);
+    throw new Error(
+      `${(error as Error).message}\nUsage: npm start -- [--port N] [--data DIR] [--no-open] [--tv] [--receivers]`,
+    );
   }
 }

@@ -201,6 +201,18 @@ export class NativePlayer implements ControlledPlayer {
     if (!this.#isAdShowing) this.#goOn();
   }
 
+  pause(): void {
+    this.playback.pause();
+    this.#resumes = false;
+    this.#reportProgress();
+  }
+
+  playFrom(positionMs: number): void {
+    if (!this.#frame) return;
+    this.playback.seek(positionMs);
+    void this.playback.play();
+  }
+
   showMessage(text: string): void {
     clearTimeout(this.#messageTimer);
     this.#message.value = text;

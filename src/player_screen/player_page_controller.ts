@@ -9,6 +9,7 @@ import { pick, showToast } from "../ui_kit/index.ts";
 import type { EpisodeSteps } from "./episodes/neighbour_episodes.ts";
 import { PlayerEpisodes } from "./episodes/player_episodes.ts";
 import { SeriesEpisodes } from "./episodes/series_episodes.ts";
+import { offerToCast } from "./local_playback.ts";
 import { FullScreenLink } from "./native/full_screen_link.ts";
 import { sendNativeStatus } from "./native/native_player_client.ts";
 import { miniPlayerSession, type PlayerPageArguments } from "./open_player_page.ts";
@@ -41,6 +42,7 @@ export class PlayerPageController {
   readonly #torrentFiles: TorrentFileSwitcher;
   readonly #fullScreen: FullScreenLink;
   readonly #stopBack: () => void;
+  readonly #stopOffering: () => void;
   /** With which a reload opens the page. */
   #kept: PlayerPageArguments | null;
 
@@ -100,6 +102,7 @@ export class PlayerPageController {
       requestClose: () => void this.requestClose(),
       leaveToMiniPlayer: () => page.close(),
     });
+    this.#stopOffering = offerToCast(this.#players);
     this.#stopBack = find("navigator").onBack({
       name: "player",
       priority: backPriority.player,
@@ -259,6 +262,7 @@ export class PlayerPageController {
   async #end(): Promise<void> {
     if (this.#closed.signal.aborted) return;
     this.#closed.abort();
+    this.#stopOffering();
     this.#isClosing.value = true;
     const options = this.#options;
     this.#playback.attempts.drop();

@@ -5,6 +5,12 @@ export const channelNames = {
   appUpdate: "lumora/app_update",
   /** The browser that the host drives. */
   browser: "lumora/browser",
+  /** Receivers: all of the platform's part but for what the core does. */
+  cast: "com.velt.lumora_cast/methods",
+  castDevices: "com.velt.lumora_cast/devices",
+  castSession: "com.velt.lumora_cast/session",
+  discoverySockets: "lumora/discovery_sockets",
+  discoveryAnswers: "lumora/discovery_answers",
   files: "lumora/files",
   folders: "lumora/folders",
   /** The host's media service, used by the players in the page. */

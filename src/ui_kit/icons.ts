@@ -2,6 +2,7 @@ import { createLucideIcon } from "lucide-preact";
 
 /** The application's icons, each under the name of what it stands for. `fill="currentColor"` gives the filled form. */
 export {
+  Airplay as AirPlayIcon,
   ArrowDown as ArrowDownIcon,
   ArrowLeft as BackIcon,
   ArrowUp as ArrowUpIcon,
@@ -35,6 +36,7 @@ export {
   Clapperboard as FilmMakingIcon,
   Clock as QueuedIcon,
   Cloud as CloudIcon,
+  CloudCheck as CloudDoneIcon,
   CodeXml as CodeIcon,
   Copy as CopyIcon,
   createLucideIcon as drawIcon,
@@ -67,6 +69,7 @@ export {
   Layers as CollectionIcon,
   LayoutGrid as AppsIcon,
   Link as LinkIcon,
+  ListChecks as ChecklistIcon,
   ListFilter as FilterIcon,
   ListTree as SeasonsIcon,
   ListVideo as PlaylistIcon,
@@ -137,4 +140,12 @@ export {
 export const RadioCheckedIcon = createLucideIcon("radio-checked", [
   ["circle", { cx: 12, cy: 12, r: 10, key: "ring" }],
   ["circle", { cx: 12, cy: 12, r: 5, fill: "currentColor", stroke: "none", key: "dot" }],
+]);
+
+export const CastConnectedIcon = createLucideIcon("cast-connected", [
+  ["path", { d: "M2 8V6a2 2 0 0 1 2-2h16a2 2 0 0 1 2 2v12a2 2 0 0 1-2 2h-6", key: "frame" }],
+  ["path", { d: "M2 12a9 9 0 0 1 8 8", key: "far" }],
+  ["path", { d: "M2 16a5 5 0 0 1 4 4", key: "near" }],
+  ["line", { x1: 2, x2: 2.01, y1: 20, y2: 20, key: "sender" }],
+  ["path", { d: "M6 8h12v8h-4.6A13 13 0 0 0 6 8.9z", fill: "currentColor", stroke: "none", key: "picture" }],
 ]);

@@ -10,6 +10,7 @@ export { PosterCard, type PosterCardProps, PosterCardSkeleton } from "./cards/po
 export { posterCardHeight, posterCardWidth, setPosterCardWidth } from "./cards/poster_size.ts";
 export { RowPager } from "./cards/row_pager.tsx";
 export { ActionButton } from "./controls/action_button.tsx";
+export { ActionGroup } from "./controls/action_group.tsx";
 export { BackButton } from "./controls/back_button.tsx";
 export * from "./controls/focus_tile.tsx";
 export * from "./controls/pill_button.tsx";

@@ -12,9 +12,10 @@ import { freeName } from "./new_file.ts";
 
 const managedName = /^(btih|torrent|source|media)_[^/\\]+$/;
 
-/** The numbers under which other parts of the host know documents that are being written. */
+/** The numbers under which other parts of the host know documents that are being written or lent. */
 export class DocumentHandles {
   readonly #paths = new Map<number, string>();
+  readonly #lent = new Map<number, string>();
   #last = 0;
 
   open(path: string): number {
@@ -23,9 +24,19 @@ export class DocumentHandles {
     return this.#last;
   }
 
-  /** Null for a number that was never given out. */
+  /** A number of its own for each borrower, until it is given back. */
+  lend(path: string): number {
+    this.#lent.set(++this.#last, path);
+    return this.#last;
+  }
+
+  takeBack(handle: number): void {
+    this.#lent.delete(handle);
+  }
+
+  /** Null for a number that was never given out, or was given back. */
   pathOf(handle: number): string | null {
-    return this.#paths.get(handle) ?? null;
+    return this.#paths.get(handle) ?? this.#lent.get(handle) ?? null;
   }
 
   /** A renamed document stays open under its number. */

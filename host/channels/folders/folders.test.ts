@@ -118,3 +118,14 @@ test("the library shows the media of approved folders, and files with holes coun
   expect(await player.invoke("getAllocatedPathSize", { path: cache })).toBeLessThan(1e6);
   expect(await player.invoke("getFreeDiskSpace", { path: `${cache}/not/yet` })).toBeGreaterThan(0);
 });
+
+test("what the user chose may be played, wherever it lies, and nothing beside it", async () => {
+  const [film, other] = [join(user, "Films/film.mkv"), join(user, "Films/other.mkv")];
+  for (const path of [film, other]) await writeFile(path, "1");
+  await folders.invoke("grant", { path: film, use: "file" });
+  const mayRead = (path: string) => started.host.mayRead(path);
+  expect(await Promise.all([film, other, "/etc/passwd"].map(mayRead))).toEqual([true, false, false]);
+  expect(await mayRead(`${started.platform.directories.cache}/film.mkv`)).toBe(true);
+  await folders.invoke("revoke", { path: film, use: "file" });
+  expect(await mayRead(film)).toBe(false);
+});

@@ -52,20 +52,22 @@ export class GrantedPlaces {
     return path;
   }
 
+  /** Whether a real path is, or lies below, something that the user chose. */
+  async includes(path: string): Promise<boolean> {
+    const grant = this.#grants.find((other) => pathBelow(other.path, path) !== null);
+    return (
+      grant !== undefined &&
+      checkBelow(grant.path, path).then(
+        () => true,
+        () => false,
+      )
+    );
+  }
+
   /** A folder that is still there and still granted. */
   async isUsable(uri: unknown): Promise<boolean> {
     const path = await this.resolve(uri).catch(() => null);
     return path !== null && (await lstat(path).catch(() => null))?.isDirectory() === true;
-  }
-
-  /** Whether a real path still belongs to what was granted. */
-  async holds(path: string): Promise<boolean> {
-    const grant = this.#grants.find((other) => pathBelow(other.path, path) !== null);
-    if (!grant) return false;
-    return checkBelow(grant.path, path).then(
-      () => true,
-      () => false,
-    );
   }
 
   /** The name of something that lies below what the name stands for. */

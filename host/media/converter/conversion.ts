@@ -6,7 +6,7 @@ import { type HeaderTrack, VIDEO_TIMESCALE, writeFilmHeader } from "./film_heade
 import { FilmReader } from "./film_reader.ts";
 import { writeFragment } from "./fragment.ts";
 import type { Clock, MediaInput } from "./media_input.ts";
-import type { ConverterCalls, MediaAddress, StreamBeginning } from "./messages.ts";
+import type { ConverterCalls, FilmPiece, MediaAddress, StreamBeginning } from "./messages.ts";
 import { CopiedTrack } from "./outputs/copied_track.ts";
 import { ENCODED_SAMPLE_RATE, EncodedAudio } from "./outputs/encoded_audio.ts";
 import { EncodedVideo } from "./outputs/encoded_video.ts";
@@ -20,6 +20,8 @@ type Track = { index: number; clock: Clock; output: TrackOutput; timescale: numb
 /** The first part is small, so that there is a picture soon. */
 const FIRST_PART_MS = 120;
 const PART_MS = 500;
+/** Containers round times. */
+const ROUNDING_MS = 8;
 
 /**
  * Makes of a medium, from any place on, one stream that a browser plays. It is read as far as somebody takes it, and a
@@ -36,6 +38,9 @@ export class Conversion {
   #mimeType = "";
   /** To be sent before the next part. Players take another one in the middle of a stream. */
   #header: Uint8Array | null = null;
+  #filmHeader: Uint8Array = new Uint8Array();
+  /** Where the next piece has to begin to follow the last one. */
+  #nextPieceMs: number | null = null;
   /** How far the first track is to be read for the next part. */
   #goalMs = 0;
   #sentToMs = 0;
@@ -59,6 +64,29 @@ export class Conversion {
   /** Null at the end of the film. */
   more(stream: number): Promise<Uint8Array | null> {
     return this.#inTurn(stream, () => this.#part());
+  }
+
+  /** Pieces that are asked for one after the other are read in one go. `toMs` is infinite for the last. */
+  piece({ fromMs, toMs, ...request }: ConverterCalls["piece"]["args"]): Promise<FilmPiece> {
+    return this.#inTurn(this.#stream, async () => {
+      const follows = this.#nextPieceMs === fromMs;
+      this.#nextPieceMs = null;
+      if (!follows) {
+        this.#request = { ...request, fromMs };
+        await this.#start(fromMs);
+      }
+      await this.#readTo(toMs + ROUNDING_MS);
+      let endMs = toMs + ROUNDING_MS;
+      const runs = this.#tracks.flatMap(({ queue, timescale }, index) => {
+        const run = toMs === Number.POSITIVE_INFINITY ? queue.takeAll() : queue.takeToKey((endMs * timescale) / 1000);
+        if (run === null) return [];
+        if (index === 0) endMs = (run.end * 1000) / timescale;
+        return [{ ...run, track: index + 1 }];
+      });
+      this.#sentToMs = endMs;
+      this.#nextPieceMs = toMs;
+      return { header: this.#filmHeader, piece: runs.length === 0 ? new Uint8Array() : writeFragment(runs) };
+    });
   }
 
   #inTurn<T>(stream: number, action: () => Promise<T>): Promise<T> {
@@ -99,7 +127,8 @@ export class Conversion {
     this.#hasEnded = false;
     this.#sentToMs = fromMs;
     this.#goalMs = fromMs + FIRST_PART_MS;
-    this.#header = await writeFilmHeader(headers);
+    this.#filmHeader = await writeFilmHeader(headers);
+    this.#header = this.#filmHeader;
   }
 
   async #addTrack(stream: Stream, mayCopy: boolean, fromMs: number): Promise<HeaderTrack> {
@@ -114,24 +143,16 @@ export class Conversion {
       this.#tracks.push({ index, clock, timescale, queue, output: new CopiedTrack(stream, options) });
       return { parameters: codecpar, timescale, codecTag: codecpar.codecId === AV_CODEC_ID_HEVC ? "hvc1" : null };
     }
-    const output = await (isVideo ? EncodedVideo : EncodedAudio).create(stream, options);
+    const output = isVideo
+      ? await EncodedVideo.create(stream, options, this.#request!.treatments.burntIn)
+      : await EncodedAudio.create(stream, options);
     this.#tracks.push({ index, clock, timescale, queue, output });
     return { parameters: output.parameters, timescale, codecTag: null };
   }
 
   async #part(): Promise<Uint8Array | null> {
-    const stream = this.#stream;
+    await this.#readTo(this.#goalMs);
     const lead = this.#tracks[0]!;
-    try {
-      while (!this.#hasEnded && readyMs(lead) < this.#goalMs) {
-        await this.#readPacket();
-        this.#throwIfOver(stream);
-      }
-    } catch (error) {
-      if (!(error instanceof NotCopyable)) throw error;
-      await this.#start(this.#sentToMs);
-      return await this.#part();
-    }
     const runs = this.#tracks.flatMap(({ queue }, index) => {
       const run = this.#hasEnded ? queue.takeAll() : queue.take();
       return run === null ? [] : [{ ...run, track: index + 1 }];
@@ -142,6 +163,20 @@ export class Conversion {
     const header = this.#header;
     this.#header = null;
     return header === null ? writeFragment(runs) : Buffer.concat([header, writeFragment(runs)]);
+  }
+
+  async #readTo(goalMs: number): Promise<void> {
+    const stream = this.#stream;
+    try {
+      while (!this.#hasEnded && readyMs(this.#tracks[0]!) < goalMs) {
+        await this.#readPacket();
+        this.#throwIfOver(stream);
+      }
+    } catch (error) {
+      if (!(error instanceof NotCopyable)) throw error;
+      await this.#start(this.#sentToMs);
+      await this.#readTo(goalMs);
+    }
   }
 
   async #readPacket(): Promise<void> {

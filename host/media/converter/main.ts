@@ -39,11 +39,8 @@ const handlers: Handlers = {
     subtitles = new SubtitleReading(address, input, media.subtitles);
     return media;
   },
-  begin: async (args) => {
-    if (input === null || subtitles === null) throw new MediaFault("converter", "nothing opened");
-    conversion ??= new Conversion(address, input, subtitles);
-    return conversion.begin(args);
-  },
+  begin: async (args) => conversionOfFilm().begin(args),
+  piece: async (args) => conversionOfFilm().piece(args),
   more: async (args) => {
     if (conversion === null) throw new MediaFault("converter", "nothing begun");
     return conversion.more(args.stream);
@@ -74,6 +71,12 @@ const handlers: Handlers = {
     }
   },
 };
+
+function conversionOfFilm(): Conversion {
+  if (input === null || subtitles === null) throw new MediaFault("converter", "nothing opened");
+  conversion ??= new Conversion(address, input, subtitles);
+  return conversion;
+}
 
 async function answer(request: ConverterRequest): Promise<ConverterReply> {
   try {

@@ -1,6 +1,6 @@
 import { AVSEEK_FLAG_BYTE } from "node-av/constants";
 import { byteReaderFor, fileLength } from "../byte_reader.ts";
-import { lastTimeIn } from "./matroska_end.ts";
+import { lastTimeIn } from "../matroska/last_time.ts";
 import { MediaInput } from "./media_input.ts";
 import type { MediaAddress } from "./messages.ts";
 

@@ -7,6 +7,7 @@ import {
   AVMEDIA_TYPE_AUDIO,
   AVMEDIA_TYPE_VIDEO,
   AVSEEK_FLAG_BACKWARD,
+  AVSEEK_FLAG_BYTE,
 } from "node-av/constants";
 import { Dictionary, FFmpegError, FormatContext, Packet, type Stream } from "node-av/lib";
 import { MediaFault } from "../media_fault.ts";
@@ -122,6 +123,10 @@ export class MediaInput {
 
   /** Goes to the last key frame at or before the time. */
   async seek(stream: Stream, timeMs: number): Promise<void> {
+    // The search for a time passes over the first key frame
+    if (timeMs === 0 && this.format.startsWith("mpeg")) {
+      if ((await this.context.seekFrame(-1, 0n, AVSEEK_FLAG_BYTE)) >= 0) return;
+    }
     const { num, den } = stream.timeBase;
     const timestamp = BigInt(Math.round(((timeMs + this.startMs) * den) / (num * 1000)));
     const result = await this.context.seekFrame(stream.index, timestamp, AVSEEK_FLAG_BACKWARD);

@@ -9,6 +9,7 @@ const LIMITS_MS: Record<keyof ConverterCalls, number> = {
   open: 30_000,
   begin: 45_000,
   more: 45_000,
+  piece: 45_000,
   cues: 45_000,
   thumbnail: 15_000,
   still: 15_000,

@@ -12,6 +12,12 @@ export type OriginLimits = {
   stallMs: number;
 };
 
+/** What sites want to be told again. */
+export interface OriginCookies {
+  headerFor(address: URL): string;
+  keep(address: URL, received: readonly string[]): void;
+}
+
 export type OriginRequest = {
   url: string;
   method: "GET" | "HEAD" | "POST";
@@ -20,6 +26,7 @@ export type OriginRequest = {
   /** Of this one request, such as the range. */
   requestHeaders: Record<string, string>;
   body?: Readable;
+  cookies?: OriginCookies | undefined;
   signal?: AbortSignal;
   limits: OriginLimits;
   connections: OriginConnections;
@@ -64,6 +71,7 @@ export async function askOrigin(request: OriginRequest): Promise<OriginAnswer> {
   const firstOrigin = address.origin;
   for (let redirects = 0; redirects <= mostRedirects; redirects++) {
     const response = await sendAgainOverNewConnection(address, request, address.origin === firstOrigin);
+    request.cookies?.keep(address, response.headers["set-cookie"] ?? []);
     const target = redirectTarget(response, address);
     if (target === null || request.method === "POST") return { response, finalAddress: address.href };
     response.resume();
@@ -86,12 +94,17 @@ function redirectTarget(response: IncomingMessage, from: URL): URL | null {
   return target;
 }
 
-function headersFor(request: OriginRequest, sameOrigin: boolean): Record<string, string> {
+function headersFor(request: OriginRequest, address: URL, sameOrigin: boolean): Record<string, string> {
   const headers: Record<string, string> = {};
   for (const [name, value] of Object.entries(request.headers)) {
     const key = name.toLowerCase();
     if (OWN_TO_A_REQUEST.has(key) || (isCredential(key) && !sameOrigin)) continue;
     headers[name] = value;
+  }
+  const kept = request.cookies?.headerFor(address) ?? "";
+  if (kept !== "") {
+    const name = Object.keys(headers).find((header) => header.toLowerCase() === "cookie") ?? "Cookie";
+    headers[name] = headers[name] ? `${headers[name]}; ${kept}` : kept;
   }
   return { ...headers, ...request.requestHeaders, "Accept-Encoding": "identity" };
 }
@@ -113,7 +126,7 @@ function send(address: URL, request: OriginRequest, sameOrigin: boolean): Promis
   const outgoing = (address.protocol === "https:" ? https : http).request(address, {
     method: request.method,
     agent: request.connections.agentFor(address),
-    headers: headersFor(request, sameOrigin),
+    headers: headersFor(request, address, sameOrigin),
     signal: request.signal,
   });
   const limit = setTimeout(() => outgoing.destroy(new MediaFault("timeout")), request.limits.responseMs);

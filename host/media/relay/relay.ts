@@ -2,6 +2,7 @@ import { once } from "node:events";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import type { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
+import type { SourceDescription } from "../../../src/shared/media_service/index.ts";
 import { totalLength } from "../byte_reader.ts";
 import { MediaFault } from "../media_fault.ts";
 import type { RegisteredSource } from "../source_registry.ts";
@@ -11,12 +12,22 @@ import { isPlaylist, playlistForConverter } from "./playlist_parts.ts";
 import { Spool } from "./spool.ts";
 import { insist, type Patience, steadyBody } from "./steady_body.ts";
 
+export type FindOther = (
+  source: RegisteredSource,
+  status: number,
+  signal: AbortSignal,
+) => Promise<Pick<SourceDescription, "url" | "headers"> | null>;
+
 export type RelayOptions = {
   allowFile(path: string): boolean | Promise<boolean>;
   limits: OriginLimits;
   connections: OriginConnections;
   /** Called with every status of an origin. */
   onStatus(source: RegisteredSource, status: number): void;
+  /** Where else to ask when an origin refuses a source; null when there is no other place. */
+  findOther?: FindOther | undefined;
+  /** Whether readers may learn where a source really lies. */
+  tellsAddresses: boolean;
 };
 
 /** Headers of the origin that describe the medium. Everything else, cookies above all, stays here. */
@@ -72,7 +83,8 @@ export class Relay {
   }
 
   async #sendPart(source: RegisteredSource, answer: FileAnswer, response: ServerResponse): Promise<void> {
-    response.writeHead(answer.status, { ...HARMLESS, ...answer.headers });
+    const type = answer.status !== 416 && source.contentType;
+    response.writeHead(answer.status, { ...HARMLESS, ...answer.headers, ...(type && { "content-type": type }) });
     if (answer.body === null) response.end();
     else await this.#pump(source, answer.body, response, Number(answer.headers["content-length"]));
   }
@@ -92,12 +104,22 @@ export class Relay {
       const value = request.headers[name];
       if (typeof value === "string") requestHeaders[name] = value;
     }
-    const { response: answer, finalAddress } = await this.#ask(source, {
-      method,
-      requestHeaders,
-      signal: gone.signal,
-      ...(method === "POST" ? { body: request } : {}),
-    });
+    const ask = () =>
+      this.#ask(source, {
+        method,
+        requestHeaders,
+        signal: gone.signal,
+        ...(method === "POST" ? { body: request } : {}),
+      });
+    let { response: answer, finalAddress } = await ask();
+    if (isRefusal(answer.statusCode)) {
+      const other = await this.#options.findOther?.(source, answer.statusCode!, gone.signal);
+      if (other) {
+        answer.destroy();
+        Object.assign(source, other);
+        ({ response: answer, finalAddress } = await ask());
+      }
+    }
     const status = answer.statusCode ?? 502;
     try {
       if (status === 206 || status === 416) this.#keepLength(source, totalLength(answer.headers["content-range"]));
@@ -113,7 +135,12 @@ export class Relay {
     this.#options.onStatus(source, status);
     const spool = await this.#spoolFor(source, answer, range);
     if (spool !== null) return this.#serveSpool(source, spool, range, method, response);
-    response.writeHead(status, { ...HARMLESS, "x-final-address": finalAddress, ...headersOf(answer) });
+    response.writeHead(status, {
+      ...HARMLESS,
+      ...(this.#options.tellsAddresses && { "x-final-address": finalAddress }),
+      ...headersOf(answer),
+      ...(source.contentType !== undefined && status < 300 && { "content-type": source.contentType }),
+    });
     const length = answer.headers["content-length"];
     await this.#pump(source, answer, response, method === "HEAD" || length === undefined ? null : Number(length));
   }
@@ -170,7 +197,8 @@ export class Relay {
 
   #ask(source: RegisteredSource, request: Pick<OriginRequest, "method" | "requestHeaders" | "signal" | "body">) {
     const { limits, connections } = this.#options;
-    return askOrigin({ url: source.url, headers: source.headers ?? {}, limits, connections, ...request });
+    const { url, headers = {}, cookies } = source;
+    return askOrigin({ url, headers, cookies, limits, connections, ...request });
   }
 
   #patience(source: RegisteredSource, signal: AbortSignal, isEndless: () => boolean): Patience {
@@ -254,6 +282,11 @@ export class Relay {
     body.pipe(response, { end: false });
     return promise;
   }
+}
+
+/** The address is no longer good, or never was. */
+export function isRefusal(status: number | undefined): boolean {
+  return status === 401 || status === 403 || status === 410;
 }
 
 function headersOf({ headers }: IncomingMessage): Record<string, string> {

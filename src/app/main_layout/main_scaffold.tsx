@@ -1,6 +1,8 @@
+import { useComputed } from "@preact/signals";
 import { useMemo } from "preact/hooks";
-import { find } from "../../services/registry.ts";
-import { inputMode } from "../../ui_kit/index.ts";
+import { CastBars } from "../../cast_flow/views/cast_bars.tsx";
+import { find, findOrNull } from "../../services/registry.ts";
+import { inputMode, px } from "../../ui_kit/index.ts";
 import { RatePromptHost } from "../rate_prompt/rate_prompt_host.tsx";
 import { BarHiding } from "./bar_hiding.ts";
 import { DeferredHost } from "./deferred_host.tsx";
@@ -19,8 +21,14 @@ export function MainScaffold() {
   const hasBar = form === "bar" && !isTv;
   // Arrow keys have to reach the bar.
   const isBarHidden = controller.barHidden.value && inputMode.value !== "keys";
+  const castBars = useComputed(() => findOrNull("castSessionController")?.castBarsBottomInset() ?? 0).value;
   return (
-    <div class="main-scaffold" data-form={isTv ? "tv" : form}>
+    <div
+      class="main-scaffold"
+      data-form={isTv ? "tv" : form}
+      data-bars-hidden={(hasBar && isBarHidden) || undefined}
+      style={{ "--cast-bars": px(castBars && castBars + 8) }}
+    >
       {!isTv && !hasBar && <MainNavigationRail isExtended={form === "wide-rail"} />}
       <div
         class="main-scaffold__content"
@@ -30,6 +38,9 @@ export function MainScaffold() {
       >
         {(isTv || shellTabIndex.value === 0) && <MainTopBar />}
         <DestinationPages />
+        <div class="main-scaffold__cast" inert={hasBar && isBarHidden}>
+          <CastBars onMainLayout />
+        </div>
       </div>
       {hasBar && <MainNavigationBar isHidden={isBarHidden} />}
       <DeferredHost />

@@ -1,6 +1,6 @@
-import type { ComponentChildren } from "preact";
-import { find } from "../../services/registry.ts";
-import { ActionButton, PillButton, pick, RefreshIcon, SearchIcon, TvIcon } from "../../ui_kit/index.ts";
+import { CastAction } from "../../cast_flow/views/cast_action.tsx";
+import { find, findOrNull } from "../../services/registry.ts";
+import { ActionButton, ActionGroup, PillButton, pick, RefreshIcon, SearchIcon, TvIcon } from "../../ui_kit/index.ts";
 import { tourKeyFor } from "../tour/tour_targets.ts";
 import { chooseUiMode } from "./choose_ui_mode.tsx";
 import { SiteSelectorChip } from "./site_selector_chip.tsx";
@@ -24,18 +24,23 @@ export function MainTopBar() {
             <ActionButton isTv icon={TvIcon} label={pick("Modo TV", "TV mode")} onTap={() => void chooseUiMode()} />
           </>
         ) : (
-          <ActionGroup>
-            <PillButton look="plain" icon={RefreshIcon} busy={isReloading} name={retry.label} onTap={retry.onTap} />
-            <span data-tour={tourKeyFor("search")}>
-              <PillButton look="plain" icon={SearchIcon} name={search.label} onTap={search.onTap} />
-            </span>
-          </ActionGroup>
+          <>
+            <ActionGroup>
+              <PillButton look="plain" icon={RefreshIcon} busy={isReloading} name={retry.label} onTap={retry.onTap} />
+              <span data-tour={tourKeyFor("search")}>
+                <PillButton look="plain" icon={SearchIcon} name={search.label} onTap={search.onTap} />
+              </span>
+            </ActionGroup>
+            {findOrNull("castSessionController") && (
+              <span data-tour={tourKeyFor("cast")}>
+                <ActionGroup>
+                  <CastAction />
+                </ActionGroup>
+              </span>
+            )}
+          </>
         )}
       </div>
     </header>
   );
-}
-
-function ActionGroup({ children }: { children: ComponentChildren }) {
-  return <div class="action-group">{children}</div>;
 }

@@ -1,8 +1,10 @@
 import { useEffect } from "preact/hooks";
+import { CastBarHost } from "../../cast_flow/views/cast_bar_host.tsx";
+import { followConnection } from "../../cast_flow/views/connection_prompt.ts";
 import { PageStack } from "../../navigation/page_stack.tsx";
 import { reportKeepClear } from "../../player_screen/mini/keep_clear_reporter.ts";
 import { miniPlayerSession } from "../../player_screen/open_player_page.ts";
-import { find } from "../../services/registry.ts";
+import { find, findOrNull } from "../../services/registry.ts";
 import { followAppearance, OverlayHost, PageAppBar, PageScaffold, pick, startArrowKeys } from "../../ui_kit/index.ts";
 import { rememberOpenedTitles } from "../startup/opened_titles.ts";
 import { fetchStartPage } from "../startup/start_route.ts";
@@ -14,6 +16,7 @@ import "./app_root.css";
 /** The application once its services exist. */
 export function AppRoot() {
   useEffect(() => {
+    const castSession = findOrNull("castSessionController");
     const stops = [
       followAppearance(find("themeService")),
       startArrowKeys(),
@@ -21,6 +24,7 @@ export function AppRoot() {
       listenToLifecycle(),
       rememberOpenedTitles(),
       reportKeepClear(miniPlayerSession().showing),
+      ...(castSession ? [followConnection(castSession, find("universalCastController"))] : []),
     ];
     fetchStartPage();
     return () => {
@@ -29,7 +33,9 @@ export function AppRoot() {
   }, []);
   return (
     <>
-      <PageStack routes={routes} unknownPage={UnknownPage} />
+      <CastBarHost>
+        <PageStack routes={routes} unknownPage={UnknownPage} />
+      </CastBarHost>
       <OverlayHost />
     </>
   );

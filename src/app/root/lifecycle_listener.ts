@@ -1,6 +1,8 @@
 import { stopNativeCore } from "../../core_bridge/index.ts";
 import { platform } from "../../platform/index.ts";
-import { find } from "../../services/registry.ts";
+import { find, findOrNull } from "../../services/registry.ts";
+import { channelNames } from "../../shared/channel_names.ts";
+import { errorText, log } from "../../shared/log.ts";
 import { recordLifecycle } from "../diagnostics/startup_log.ts";
 
 /** Writes down when the application comes and goes, and saves the store whenever it may be ended. */
@@ -21,6 +23,14 @@ export function listenToLifecycle(): () => void {
 export async function handleExitRequest(): Promise<"exit" | "cancel"> {
   recordLifecycle("exit_requested");
   await find("persistentBox").flush();
+  if (findOrNull("castGateway")?.isActive) {
+    recordLifecycle("exit_deferred_for_cast_gateway");
+    const utilities = platform().channel(channelNames.nativeUtilities);
+    await utilities.invoke("backgroundTaskForCast").catch((error) => {
+      log(`Could not move the active Cast task to background: ${errorText(error)}`);
+    });
+    return "cancel";
+  }
   await stopNativeCore();
   return "exit";
 }

@@ -30,6 +30,7 @@ import { createAppHttpClient, overlays, setPosterCardWidth, ThemeService } from 
 import { loadBrightness, loadEpisodeOrder, loadVideoOptions } from "../options/video_options.ts";
 import { loadAppearance } from "../root/appearance_loader.ts";
 import { updateCheck } from "../update/update_check.tsx";
+import { startCasting } from "./casting.ts";
 import { openStartRoute } from "./start_route.ts";
 
 const downloadDirectories = {
@@ -86,6 +87,7 @@ export async function initializeGlobals(isTv: boolean): Promise<void> {
   put("mediaDownloads", downloads);
   put("webDownloadStorage", downloads);
   put("downloadSourceGate", new DefaultMediaSourceGate(find("httpClient")));
+  if (!isTv) startCasting();
   put("mediaActionsService", new MediaActionsService());
   put("nativeTranslationFetch", fetchTranslationThroughEngine);
   put("activeTranslationCache", new SubtitleTranslationCache(`${directories.support}/translated_subtitles`));

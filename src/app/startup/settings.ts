@@ -25,5 +25,6 @@ export async function readSettings(): Promise<void> {
   });
   setStoreSite(settings.storeUrl);
   put("translationService", settings.translationUrl);
+  put("castProtocols", settings.castProtocols);
   setExtraTorrentSiteIds(settings.extraTorrentSiteIds);
 }

@@ -1,5 +1,6 @@
-export const castProtocols = ["googleCast", "airPlay", "dlna"] as const;
-export type CastProtocol = (typeof castProtocols)[number];
+import type { CastProtocol } from "../../shared/cast_protocols.ts";
+
+export type { CastProtocol };
 
 export interface CastDeviceCapabilities {
   readonly mimeTypes: ReadonlySet<string>;
@@ -40,12 +41,13 @@ export function requiresAirPlay2Transport(device: CastDevice | null): boolean {
   return device?.extra.requiredTransport === "mediaCodecAirPlay2";
 }
 
-/** What declares nothing takes everything. */
+/** What declares nothing takes everything; "*" stands for any type, or any kind of one. */
 export function supportsMimeType({ mimeTypes, protocolInfo }: CastDeviceCapabilities, mimeType: string): boolean {
   if (mimeTypes.size === 0 && protocolInfo.size === 0) return true;
   const wanted = mimeType.toLowerCase();
+  const accepted = [wanted, "*", "*/*", `${wanted.split("/")[0]}/*`];
   return (
-    [...mimeTypes].some((type) => type.toLowerCase() === wanted) ||
+    [...mimeTypes].some((type) => accepted.includes(type.toLowerCase())) ||
     [...protocolInfo].some((entry) => entry.toLowerCase().includes(wanted))
   );
 }

@@ -44,6 +44,34 @@ export interface CastMediaRequest {
   readonly metadata: Readonly<Record<string, unknown>>;
 }
 
+type Given = Pick<CastMediaRequest, "mediaId" | "title" | "kind" | "mimeType"> & Partial<CastMediaRequest>;
+
+/** From its beginning, with whatever sound and subtitles the film has. */
+export function createCastRequest(given: Given): CastMediaRequest {
+  return {
+    url: null,
+    localPath: null,
+    streamFormat: null,
+    hlsSegmentFormat: null,
+    hlsVideoSegmentFormat: null,
+    headers: {},
+    httpMode: "auto",
+    cookieSession: null,
+    skipSsl: false,
+    forceGateway: false,
+    imageUrl: null,
+    subtitle: null,
+    duration: null,
+    startPosition: 0,
+    audioTrackId: null,
+    hlsSubtitleTrackId: null,
+    disableHlsSubtitles: false,
+    subtitles: [],
+    metadata: {},
+    ...given,
+  };
+}
+
 /** Null clears a track; what is missing stays. */
 export type CastRequestChanges = Partial<
   Pick<

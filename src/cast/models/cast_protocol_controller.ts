@@ -1,3 +1,4 @@
+import type { AirPlayProbe } from "./airplay_diagnostics.ts";
 import type { CastDevice, CastProtocol } from "./cast_device.ts";
 import type { CastMediaRequest } from "./cast_media_request.ts";
 import type { CastSessionState } from "./cast_session_state.ts";
@@ -20,6 +21,8 @@ export interface CastProtocolController {
   /** Each time all receivers. */
   readonly deviceUpdates: EventStream<readonly CastDevice[]>;
   readonly sessionStates: EventStream<CastSessionState>;
+  /** Only of the AirPlay controller. */
+  readonly diagnostics?: AirPlayProbe;
   /** Once, before anything else; fails where the protocol can't work. */
   initialize(): Promise<void>;
   startDiscovery(): Promise<void>;

@@ -55,7 +55,7 @@ export class MediaActionsService {
       void find("navigator").toNamed("/webViewPage", option.webViewModelArgs);
       return;
     }
-    const cast = !this.#appState.isTv && this.#cast?.sessionConnected.value ? this.#cast : null;
+    const cast = this.#cast?.session.value.connection === "connected" ? this.#cast : null;
     if (!cast && !this.#canDownload) return openItemRoute(index, item, seriesItem);
 
     const isTorrent = isTorrentOption(option);
@@ -63,7 +63,7 @@ export class MediaActionsService {
     const action = await showSourceActionSheet({
       title: option.title.trim() || item.title,
       isTorrent,
-      receiverName: cast && (cast.connectedReceiverName() ?? ""),
+      receiverName: cast && (cast.session.value.device?.name ?? ""),
       canDownload: this.#canDownload,
       bottomInset: this.#bottomInset,
     });

@@ -10,6 +10,8 @@ interface DetailsHeroHeaderProps {
   readonly poster: ComponentChildren;
   /** At the start of the bar that stays. */
   readonly leading: ComponentChildren;
+  /** At its end. */
+  readonly actions?: ComponentChildren;
   /** More than half of the header has gone. */
   readonly isCollapsed: boolean;
   /** Without it there is no play button. */
@@ -37,6 +39,7 @@ export function DetailsHeroHeader(props: DetailsHeroHeaderProps) {
         <div class="details-hero__name" aria-hidden={!isCollapsed}>
           <DetailsMetaLine item={item} expansion={0} logoHeight={64} baseFontSize={18} />
         </div>
+        {props.actions}
       </div>
     </div>
   );

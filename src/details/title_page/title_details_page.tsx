@@ -1,7 +1,9 @@
 import { useComputed } from "@preact/signals";
+import { CastAction } from "../../cast_flow/views/cast_action.tsx";
 import type { BoundProps } from "../../navigation/route_binding.tsx";
 import { find } from "../../services/registry.ts";
 import {
+  ActionGroup,
   AppImage,
   BackButton,
   MaxWidthBox,
@@ -83,6 +85,13 @@ function Header({ details, poster }: TitleDetailsProps & { readonly poster: prea
       item={details.currentItem.value}
       poster={poster}
       leading={<BackButton onTap={() => void find("navigator").requestBack()} />}
+      actions={
+        details.castSession && (
+          <ActionGroup>
+            <CastAction />
+          </ActionGroup>
+        )
+      }
       isCollapsed={isCollapsed.value}
       onPlay={details.offersPlay.value ? () => void details.playFromDetails() : null}
       ready={isReady && !details.actionBusy.value}

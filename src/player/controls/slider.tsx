@@ -10,9 +10,11 @@ interface SliderProps {
   readonly valueText?: string;
   readonly disabled?: boolean;
   readonly onChange: (value: number) => void;
+  /** The viewer let go, or pressed a key. */
+  readonly onRelease?: (value: number) => void;
 }
 
-export function Slider({ label, min, max, step, value, valueText, disabled, onChange }: SliderProps) {
+export function Slider({ label, min, max, step, value, valueText, disabled, onChange, onRelease }: SliderProps) {
   const shown = Math.min(max, Math.max(min, value));
   return (
     <input
@@ -27,6 +29,7 @@ export function Slider({ label, min, max, step, value, valueText, disabled, onCh
       aria-label={label}
       aria-valuetext={valueText}
       onInput={(event) => onChange(event.currentTarget.valueAsNumber)}
+      onChange={(event) => onRelease?.(event.currentTarget.valueAsNumber)}
     />
   );
 }

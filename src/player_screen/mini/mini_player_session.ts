@@ -64,6 +64,11 @@ export class MiniPlayerSession {
     });
   }
 
+  /** The one that plays without its page; null when none does. */
+  get player(): FullScreenPlayer | null {
+    return (this.#current.peek() ?? this.#unmanaged.peek())?.player ?? null;
+  }
+
   attachSession(session: PlayerSession): void {
     this.#pendingExpand = null;
     this.#current.value = session;

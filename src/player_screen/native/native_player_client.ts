@@ -51,6 +51,15 @@ export async function resumeNativePlayer(): Promise<void> {
   await channel().invoke("resume");
 }
 
+/** Ends when its place has been told. */
+export async function pauseNativePlayer(): Promise<void> {
+  await channel().invoke("pause");
+}
+
+export async function playNativeFrom(positionMs: number): Promise<void> {
+  await channel().invoke("playFrom", { positionMs });
+}
+
 /** True only when the mini window shows. */
 export async function minimizeNativePlayer(): Promise<boolean> {
   try {

@@ -1,4 +1,5 @@
 import type { MediaOptionsController } from "../../content_engine/options/media_options_controller.ts";
+import { recordHistory } from "../../content_engine/options/watch_history.ts";
 import { DefaultMediaSourceGate } from "../../content_engine/sources/media_source_gate.ts";
 import { find } from "../../services/registry.ts";
 import { log } from "../../shared/log.ts";
@@ -11,7 +12,6 @@ import { LateSourceRetryQueue } from "./late_source_retry_queue.ts";
 import { PlaybackAttempts } from "./playback_attempts.ts";
 import { PlaybackRenewal } from "./playback_renewal.ts";
 import { PlaybackStatus } from "./playback_status.ts";
-import { recordHistory } from "./watch_history.ts";
 
 export interface TitlePlaybackParts {
   readonly options: MediaOptionsController;

@@ -22,6 +22,7 @@ export class WatchedMedium {
   #playedMs = 0;
   #reportedAt = Number.NEGATIVE_INFINITY;
   #savedAt = Date.now();
+  #savedMs: number | null = null;
 
   constructor(item: ItemBox | null, startMs: number, keep: KeepPlace = keepPlaceOf(item)) {
     this.#keep = keep;
@@ -67,8 +68,11 @@ export class WatchedMedium {
   /** Nothing for a medium without a length, such as a live stream. */
   save(): void {
     this.#savedAt = Date.now();
-    if (this.#durationMs < 1000) return;
-    this.#keep(this.#hasEnded ? this.#durationMs : Math.min(this.#positionMs, this.#durationMs), this.#durationMs);
+    const position = this.#hasEnded ? this.#durationMs : Math.min(this.#positionMs, this.#durationMs);
+    // While it stands still here, the viewer may have gone on elsewhere
+    if (this.#durationMs < 1000 || position === this.#savedMs) return;
+    this.#savedMs = position;
+    this.#keep(position, this.#durationMs);
   }
 }
 

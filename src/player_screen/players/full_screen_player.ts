@@ -15,6 +15,8 @@ import {
   loadNativePlayer,
   minimizeNativePlayer,
   openNativePlayer,
+  pauseNativePlayer,
+  playNativeFrom,
   renewNativeSource,
   resumeNativePlayer,
   retryNativePlayer,
@@ -93,6 +95,10 @@ export class FullScreenPlayer implements TitlePlayer {
     return this.#medium;
   }
 
+  get address(): string {
+    return this.#isOpen.peek() ? (this.#launch.peek()?.uri ?? "") : "";
+  }
+
   get isProtected(): boolean {
     return this.#launch.peek()?.drmLicenseUrl != null;
   }
@@ -147,6 +153,16 @@ export class FullScreenPlayer implements TitlePlayer {
 
   /** It has paused by itself, for what it asked or behind the application. */
   async pause(): Promise<void> {}
+
+  async hold(): Promise<void> {
+    if (!this.#isOpen.peek()) return;
+    await pauseNativePlayer().catch(() => {});
+    this.#medium?.save();
+  }
+
+  async playFrom(positionMs: number): Promise<void> {
+    await playNativeFrom(positionMs);
+  }
 
   /** It lets go of one medium when it gets the next. */
   async release(): Promise<void> {}

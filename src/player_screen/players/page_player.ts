@@ -43,6 +43,10 @@ export class PagePlayer implements TitlePlayer {
     return this.#medium;
   }
 
+  get address(): string {
+    return this.#source?.url ?? "";
+  }
+
   get isProtected(): boolean {
     return this.#source?.drmConfiguration != null;
   }
@@ -71,6 +75,15 @@ export class PagePlayer implements TitlePlayer {
   async pause(): Promise<void> {
     const controller = this.#controller.peek();
     if (controller?.state.videoController.peek()) await controller.pause();
+  }
+
+  async hold(): Promise<void> {
+    await this.pause();
+    this.#savePlace();
+  }
+
+  async playFrom(positionMs: number): Promise<void> {
+    await this.#controller.peek()?.seekTo(positionMs, true);
   }
 
   async release(): Promise<void> {

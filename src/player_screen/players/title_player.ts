@@ -41,12 +41,17 @@ export interface TitlePlayer {
   readonly engine: TarvixEngine | null;
   /** What it was given last; null before. */
   readonly medium: WatchedMedium | null;
+  /** Of what plays; empty when nothing does. */
+  readonly address: string;
   /** Whether what plays is protected. */
   readonly isProtected: boolean;
   /** Ends when the player has taken it. Fails when it can't. */
   play(request: PlayRequest): Promise<void>;
   /** Nothing is heard of it until it gets another medium. */
   pause(): Promise<void>;
+  /** The film goes on elsewhere: ends when it is paused, with its exact place in `medium`. */
+  hold(): Promise<void>;
+  playFrom(positionMs: number): Promise<void>;
   /** Frees what only one source can use, before the next one. Fails when that isn't possible. */
   release(): Promise<void>;
   /** Gives what plays a new address. */

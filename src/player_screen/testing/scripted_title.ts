@@ -97,7 +97,7 @@ export async function createScriptedTitle({ methods = {}, views }: ScriptedTitle
       await report({ type: "closed", positionMs: 0, durationMs: 0 });
     },
     addSubtitle: (subtitle: AddedSubtitle) => void addedSubtitles.push(subtitle),
-    ...Object.fromEntries(["showApp", "resume", "retry"].map((name) => [name, note(name)])),
+    ...Object.fromEntries(["showApp", "resume", "retry", "pause", "playFrom"].map((name) => [name, note(name)])),
     ...Object.fromEntries(["message", "status", "episodeSteps", "torrentStats"].map((name) => [name, () => {}])),
   } as never);
   const report = (event: NativePlayerReport) => player.call("event", event);

@@ -4,7 +4,9 @@ import type { MediaCalls, OriginRefusal } from "../media_service/index.ts";
 import type { AdCalls } from "./ads.ts";
 import type { AppUpdateCalls, AppUpdatePageCalls } from "./app_update.ts";
 import type { ApplicationCalls } from "./application.ts";
+import type { CastCalls, CastReceiver, CastSessionReport } from "./cast.ts";
 import type { TypedPeer } from "./contract.ts";
+import type { DiscoverySocketCalls, DiscoverySocketEvent } from "./discovery_sockets.ts";
 import type { FileCalls } from "./files.ts";
 import type { FolderCalls } from "./folders.ts";
 import type { NativePlayerCalls, NativePlayerReports } from "./native_player.ts";
@@ -30,6 +32,8 @@ export interface HostContracts {
   [channelNames.application]: ApplicationCalls;
   [channelNames.appUpdate]: AppUpdateCalls;
   [channelNames.browser]: BrowserCalls;
+  [channelNames.cast]: CastCalls;
+  [channelNames.discoverySockets]: DiscoverySocketCalls;
   [channelNames.files]: FileCalls;
   [channelNames.folders]: FolderCalls;
   [channelNames.media]: MediaCalls;
@@ -63,6 +67,10 @@ export type ApplicationContract<N> = N extends keyof ApplicationContracts ? Appl
 /** What the platform tells whoever listens, by stream. */
 export interface PlatformEvents {
   [channelNames.browser]: ViewEvent;
+  /** Each time all that are there. */
+  [channelNames.castDevices]: readonly CastReceiver[];
+  [channelNames.castSession]: CastSessionReport;
+  [channelNames.discoveryAnswers]: DiscoverySocketEvent;
   [channelNames.media]: OriginRefusal;
   /** Another page took over. */
   [channelNames.page]: { kind: "replaced" };

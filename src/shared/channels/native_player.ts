@@ -24,6 +24,9 @@ export type NativePlayerCalls = {
   showApp: { args: null; result: null };
   front: { args: null; result: null };
   resume: { args: null; result: null };
+  /** The film goes on elsewhere, such as on a television. */
+  pause: { args: null; result: null };
+  playFrom: { args: { positionMs: number }; result: null };
   message: { args: { text: string }; result: null };
   status: { args: NativePlayerStatus; result: null };
   episodeSteps: { args: { hasPrevious: boolean; hasNext: boolean }; result: null };

@@ -1,3 +1,5 @@
+import type { CastProtocol } from "../cast_protocols.ts";
+
 /** Where outside services are, as the page may know it; "" when not set. */
 export type PageSettings = {
   readonly tmdbImageUrl: string;
@@ -10,6 +12,8 @@ export type PageSettings = {
   readonly storeUrl: string;
   /** Sites whose results are torrents, beside those that the engine names. */
   readonly extraTorrentSiteIds: readonly string[];
+  /** The kinds of receivers that films can be sent to. */
+  readonly castProtocols: readonly CastProtocol[];
 };
 
 export type SettingCalls = {

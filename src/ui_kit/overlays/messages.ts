@@ -10,7 +10,7 @@ export interface SnackBarOptions {
   readonly action?: { readonly label: string; run(): void };
   /** Default 4000. */
   readonly durationMs?: number;
-  /** Stays until it is closed. */
+  /** Stays until it is closed; the user can do that unless it shows progress. */
   readonly keep?: boolean;
   /** Room left free below, such as for a navigation bar. */
   readonly bottomInset?: number;

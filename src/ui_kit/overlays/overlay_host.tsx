@@ -2,12 +2,17 @@ import { useEffect, useLayoutEffect, useRef } from "preact/hooks";
 import { PillButton } from "../controls/pill_button.tsx";
 import { ProgressRing } from "../controls/progress.tsx";
 import { keepFocusInside } from "../focus/focus_scopes.ts";
+import { CloseIcon } from "../icons.ts";
 import { px } from "../layout/pixels.ts";
+import { pick } from "../texts/app_localizations.ts";
 import { addSnackBarHost, currentSnackBar, currentToast } from "./messages.ts";
 import { type Overlay, overlays } from "./overlay_stack.ts";
 import { TooltipView } from "./tooltip.tsx";
 import { setOverlayHost } from "./top_layer.ts";
 import "./overlay_host.css";
+
+/** So many characters take the whole width. */
+const longText = 90;
 
 /** Shows every dialog, sheet, snack bar and toast. Placed once, after the pages. */
 export function OverlayHost() {
@@ -59,9 +64,19 @@ function OverlayContent({ overlay }: { overlay: Overlay }) {
 function SnackBarView() {
   const shown = currentSnackBar.value;
   if (!shown) return null;
-  const { text, title, icon: IconView, spinner, action, bottomInset = 0 } = shown.options;
+  const { text, title, icon: IconView, spinner, action, keep, bottomInset = 0 } = shown.options;
+  const staysForUser = keep && !spinner;
+  // It would lie over what is to be pressed, and is there again afterwards
+  if (staysForUser && overlays.isAnyOpen.value) return null;
+  const isLong = text.length > longText;
   return (
-    <div class="snack-bar" key={shown.id} role="status" style={{ marginBottom: px(bottomInset) }}>
+    <div
+      class="snack-bar"
+      key={shown.id}
+      role="status"
+      data-long={isLong || undefined}
+      style={{ marginBottom: px(bottomInset) }}
+    >
       {spinner ? <ProgressRing size={22} /> : IconView && <IconView size={22} aria-hidden="true" />}
       <div class="snack-bar__text">
         {title && <strong>{title}</strong>}
@@ -76,6 +91,16 @@ function SnackBarView() {
             shown.close();
             action.run();
           }}
+        />
+      )}
+      {staysForUser && (
+        <PillButton
+          class="snack-bar__close"
+          small
+          look="plain"
+          icon={CloseIcon}
+          name={pick("Cerrar", "Close")}
+          onTap={() => shown.close()}
         />
       )}
     </div>

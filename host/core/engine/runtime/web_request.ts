@@ -1,6 +1,6 @@
 import { ParallelLimit } from "../../../parallel_limit.ts";
+import { headersOfBrowser } from "../../../web/browser_profiles.ts";
 import { fetchBytes } from "../../../web/fetch_bytes.ts";
-import { headersOfBrowser } from "./browser_profiles.ts";
 
 const longestRequestMs = 60_000;
 const largestAnswer = 16 * 1024 * 1024;

@@ -85,7 +85,7 @@ async function openEncoder(stream: Stream, timescale: number): Promise<CodecCont
   return encoder;
 }
 
-function filtersFor(stream: Stream, timescale: number): string {
+function filtersFor(stream: Stream, timescale: number, subtitles: string | undefined): string {
   const { width, height } = encodedSize(stream);
   const filters: string[] = [];
   if (MAY_BE_INTERLACED.test(avGetCodecName(stream.codecpar.codecId) ?? ""))
@@ -95,6 +95,7 @@ function filtersFor(stream: Stream, timescale: number): string {
   }
   if (hdrOf(stream) !== null) filters.push("tonemapx=tonemap=bt2390:t=bt709:m=bt709:p=bt709:r=tv:format=yuv420p");
   filters.push(...TURNS[turnOf(stream)]);
+  if (subtitles) filters.push(`subtitles=filename=${subtitles}`);
   // Some filters count time in units of their own
   filters.push("format=yuv420p", `settb=1/${timescale}`);
   return filters.join(",");
@@ -113,20 +114,27 @@ export class EncodedVideo implements TrackOutput {
   #isNear = false;
   #nextKeyMs = Number.NEGATIVE_INFINITY;
 
-  private constructor(stream: Stream, options: OutputOptions, decoder: CodecContext, encoder: CodecContext) {
+  private constructor(
+    stream: Stream,
+    options: OutputOptions,
+    decoder: CodecContext,
+    encoder: CodecContext,
+    subtitles: string | undefined,
+  ) {
     this.#options = options;
     this.#decoder = decoder;
     this.#encoder = encoder;
-    this.#filter = FilterAPI.create(filtersFor(stream, options.timescale));
+    this.#filter = FilterAPI.create(filtersFor(stream, options.timescale, subtitles));
     this.parameters = new CodecParameters();
     this.parameters.alloc();
     FFmpegError.throwIfError(this.parameters.fromContext(encoder), "video parameters");
     decoder.setOption("skip_frame", "noref");
   }
 
-  static async create(stream: Stream, options: OutputOptions): Promise<EncodedVideo> {
+  /** `subtitles`: a file to be drawn into the pictures. */
+  static async create(stream: Stream, options: OutputOptions, subtitles?: string): Promise<EncodedVideo> {
     const decoder = await openDecoder(stream);
-    return new EncodedVideo(stream, options, decoder, await openEncoder(stream, options.timescale));
+    return new EncodedVideo(stream, options, decoder, await openEncoder(stream, options.timescale), subtitles);
   }
 
   async push(packet: Packet): Promise<void> {

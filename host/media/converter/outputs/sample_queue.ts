@@ -29,6 +29,16 @@ export class SampleQueue {
     return end === null ? null : { samples: this.#groups.splice(0, this.#groups.length - 2).flat(), end };
   }
 
+  /** What comes before the last key frame up to a time. Without one, all that can be taken. */
+  takeToKey(time: number): Omit<Run, "track"> | null {
+    const at = this.#groups.findLastIndex(
+      ([first], index) => index > 0 && index < this.#groups.length - 1 && first!.key && first!.time <= time,
+    );
+    if (at < 0) return this.take();
+    const end = Math.min(...this.#groups[at]!.map((sample) => sample.time));
+    return { samples: this.#groups.splice(0, at).flat(), end };
+  }
+
   /** No sample will follow. */
   takeAll(): Omit<Run, "track"> | null {
     const latest = this.#latest;

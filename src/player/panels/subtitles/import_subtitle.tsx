@@ -1,9 +1,10 @@
-import { signal } from "@preact/signals";
 import { errorText } from "../../../shared/log.ts";
 import type { SubtitleFileEntry } from "../../../shared/subtitles/files/unpack_subtitles.ts";
-import { LinkIcon, PillButton, SubtitlesIcon, showSnackBar, TextField } from "../../../ui_kit/index.ts";
+import { SubtitlesIcon, showSnackBar } from "../../../ui_kit/index.ts";
 import type { TarvixController } from "../../controller/tarvix_controller.ts";
+import { dialogColors } from "../../controls/dark_colors.tsx";
 import { Choices } from "../../controls/panels/choices.tsx";
+import { askForSubtitleAddress } from "../../subtitles/import/address_dialog.tsx";
 import {
   downloadSubtitleFile,
   pickSubtitleFromDevice,
@@ -55,31 +56,9 @@ export function tellNoLines(controller: TarvixController): void {
 }
 
 function askForAddress(controller: TarvixController): Promise<string | null> {
-  const text = signal("");
   const { loadSubtitleFromUrlText, subtitleUrlHintText, loadText } = controller.state.translations.peek();
-  return showPlayerDialog<string>(controller, {
-    title: loadSubtitleFromUrlText,
-    maxWidth: 560,
-    content: (dialog) => (
-      <TextField
-        kind="url"
-        label={subtitleUrlHintText}
-        leading={<LinkIcon size={20} aria-hidden="true" />}
-        value={text.value}
-        autofocus
-        onInput={(value) => {
-          text.value = value;
-        }}
-        onSubmit={() => text.value.trim() && dialog.close(text.value.trim())}
-      />
-    ),
-    actions: (dialog) => (
-      <>
-        <CancelButton dialog={dialog} />
-        <PillButton look="filled" label={loadText} onTap={() => text.value.trim() && dialog.close(text.value.trim())} />
-      </>
-    ),
-  });
+  const texts = { title: loadSubtitleFromUrlText, hint: subtitleUrlHintText, load: loadText };
+  return controller.holdControlsDuring(() => askForSubtitleAddress({ ...texts, colors: dialogColors() }));
 }
 
 function chooseZipEntry(

@@ -1,8 +1,6 @@
-import { signal } from "@preact/signals";
-import { errorText, log } from "../../../shared/log.ts";
 import { parseSubtitles } from "../../../shared/subtitles/parse_subtitles.ts";
 import { inStep } from "../../../shared/subtitles/subtitle_sync.ts";
-import { ProgressLine, pick, showDialog, showSnackBar } from "../../../ui_kit/index.ts";
+import { pick, showSnackBar } from "../../../ui_kit/index.ts";
 import type { TarvixController } from "../../controller/tarvix_controller.ts";
 import { dialogColors } from "../../controls/dark_colors.tsx";
 import { Choices } from "../../controls/panels/choices.tsx";
@@ -10,11 +8,8 @@ import { readSourceSubtitleText } from "../../subtitles/source_text.ts";
 import { createSubtitlesSource, type TarvixSubtitlesSource } from "../../subtitles/subtitle_source.ts";
 import { writeSyncedSrt } from "../../subtitles/synced_srt.ts";
 import { saveTranslatedSubtitleFile } from "../../subtitles/translation/save_translated_subtitle.ts";
-import {
-  hasCueLines,
-  SubtitleTranslationCancelled,
-  translateSubtitleWithCache,
-} from "../../subtitles/translation/translate_subtitle.ts";
+import { hasCueLines } from "../../subtitles/translation/translate_subtitle.ts";
+import { translateInDialog } from "../../subtitles/translation/translation_dialog.tsx";
 import { translationLanguageNames } from "../../subtitles/translation/translation_languages.ts";
 import { CancelButton, showPlayerDialog } from "../player_dialog.tsx";
 
@@ -31,7 +26,12 @@ export function translateSubtitleSource(controller: TarvixController, source: Ta
     }
     const language = await chooseLanguage(controller);
     if (language === null || controller.isDisposed) return;
-    const translated = await translateInDialog(text, language, source.name);
+    const translated = await translateInDialog({
+      text,
+      language,
+      label: source.name ?? "Subtitle",
+      colors: dialogColors(),
+    });
     // Another film may play by now
     const isWanted = () => !controller.isDisposed && controller.state.subtitleSources.peek().includes(source);
     if (translated === null || !isWanted()) return;
@@ -83,47 +83,4 @@ function chooseLanguage(controller: TarvixController): Promise<string | null> {
     ),
     actions: (dialog) => <CancelButton dialog={dialog} />,
   });
-}
-
-/** Null: cancelled, or it failed and the viewer knows. */
-async function translateInDialog(text: string, language: string, name: string | null): Promise<string | null> {
-  const progress = signal(0);
-  let isCancelled = false;
-  const dialog = showDialog<string>({
-    title: pick("Traduciendo subtítulo", "Translating subtitle"),
-    maxWidth: 360,
-    colors: dialogColors(),
-    dismissible: false,
-    content: () => (
-      <div class="translation-progress">
-        <ProgressLine value={progress.value > 0 ? progress.value : null} />
-        <span>{`${Math.round(Math.min(1, Math.max(0, progress.value)) * 100)}%`}</span>
-      </div>
-    ),
-    actions: (dialog) => <CancelButton dialog={dialog} />,
-  });
-  translateSubtitleWithCache({
-    text,
-    language,
-    label: name ?? "Subtitle",
-    isCancelled: () => isCancelled,
-    onProgress(fraction) {
-      progress.value = fraction;
-    },
-  })
-    .then((translated) => dialog.close(translated))
-    .catch((error) => {
-      if (error instanceof SubtitleTranslationCancelled || isCancelled) return;
-      log(`Tarvix subtitle translation failed: ${errorText(error)}`);
-      tell(
-        pick(
-          "La traducción falló. Comprueba la conexión a internet.",
-          "Translation failed. Check the internet connection.",
-        ),
-      );
-      dialog.close();
-    });
-  const translated = await dialog.result;
-  isCancelled = translated === null;
-  return translated;
 }

@@ -1,3 +1,5 @@
+import { lengthOfNumber, numberAt } from "./numbers.ts";
+
 const CLUSTER = Buffer.from("1f43b675", "hex");
 const TIME = 0xe7;
 const SIMPLE_BLOCK = 0xa3;
@@ -31,16 +33,4 @@ function lastTimeOfCluster(bytes: Buffer, sizeAt: number): number {
     at = id === BLOCK_GROUP ? content : content + size;
   }
   return latest;
-}
-
-/** The first set bit tells how many bytes a number has. */
-function lengthOfNumber(bytes: Buffer, at: number): number {
-  return Math.clz32(bytes[at] ?? 0) - 23;
-}
-
-function numberAt(bytes: Buffer, at: number): number {
-  const length = lengthOfNumber(bytes, at);
-  let value = bytes[at]! & (0xff >> length);
-  for (let next = 1; next < length; next++) value = value * 256 + (bytes[at + next] ?? 0);
-  return value;
 }

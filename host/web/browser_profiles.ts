@@ -38,6 +38,13 @@ const profiles: Readonly<Record<string, Record<string, string>>> = {
   },
 };
 
+/** What a script in a page sends when it fetches a film. */
+export function fetchHeadersOfBrowser(name: string): Record<string, string> {
+  const ofPage = Object.entries(headersOfBrowser(name));
+  const own = ofPage.filter(([header]) => /^(user-agent|accept-language|sec-ch-ua)/.test(header));
+  return { accept: "*/*", ...Object.fromEntries(own) };
+}
+
 /** An unknown name gives the most common browser. */
 export function headersOfBrowser(name: string): Record<string, string> {
   return Object.hasOwn(profiles, name) ? profiles[name]! : desktop;

@@ -1,0 +1,205 @@
+import type { JsonObject } from "../../../src/shared/json/ordered_json.ts";
+import { errorText } from "../../../src/shared/log.ts";
+import { CastRefused, refusalOf } from "../cast_refusal.ts";
+import type { ProducedVideos } from "../video_producer/video_producer.ts";
+import { usualPort } from "./airplay_receivers.ts";
+import { ControlConnection } from "./control_connection.ts";
+import { KnownReceivers } from "./known_receivers.ts";
+import { type ReceiverPlayback, ReceiverSession } from "./receiver_session.ts";
+import { pairTransiently } from "./transient_pairing.ts";
+
+export interface AirPlayTarget {
+  readonly id: string;
+  readonly address: string;
+  readonly port: number;
+}
+
+export interface AirPlayLoad {
+  readonly url: string;
+  /** The film made for the receiver; null: it reads `url`. */
+  readonly producerPort: number | null;
+  readonly positionMs: number;
+  readonly durationMs: number | null;
+  readonly volume: number;
+}
+
+export interface AirPlaySenderOptions {
+  readonly videos: ProducedVideos;
+  /** Fields of a session event. */
+  onReport(report: JsonObject): void;
+  log(line: string): void;
+}
+
+const askEveryMs = 1000;
+const startsWithinMs = 30_000;
+/** A film that goes away this near its end has ended. */
+const endMs = 3000;
+
+interface Film {
+  readonly load: AirPlayLoad;
+  readonly begunAt: number;
+  last: ReceiverPlayback | null;
+}
+
+/** Plays films on one AirPlay receiver at a time. */
+export class AirPlaySender {
+  readonly #options: AirPlaySenderOptions;
+  readonly known = new KnownReceivers();
+  #target: AirPlayTarget | null = null;
+  #generationId = 0;
+  #session: ReceiverSession | null = null;
+  #film: Film | null = null;
+  #questions: NodeJS.Timeout | null = null;
+  #volume = 1;
+
+  constructor(options: AirPlaySenderOptions) {
+    this.#options = options;
+  }
+
+  /** The outcome is reported. */
+  connect(target: AirPlayTarget, generationId: number): void {
+    this.leave();
+    this.#generationId = generationId;
+    this.#target = target;
+    void this.#begin(target);
+  }
+
+  /** Another page takes over, whose numbers begin anew. */
+  adopt(): void {
+    this.#generationId = 0;
+    if (!this.#session || !this.#target) return;
+    const { last = null } = this.#film ?? {};
+    const playback = this.#film ? (last && last.rate > 0 ? "playing" : "paused") : "idle";
+    this.#report(playback, last?.positionMs ?? 0, { deviceId: this.#target.id });
+  }
+
+  async load(load: AirPlayLoad): Promise<void> {
+    const session = this.#ready();
+    const { videos } = this.#options;
+    const url =
+      load.producerPort === null ? load.url : await videos.addressFor(load.producerPort, this.#target!.address);
+    if (url === null) throw new CastRefused("loadFailed", "The video for the receiver is gone.");
+    const film: Film = { load, begunAt: Date.now(), last: null };
+    this.#film = film;
+    this.#report("loading", load.positionMs);
+    try {
+      await session.play(url, load.positionMs);
+    } catch (error) {
+      if (this.#film === film) this.#film = null;
+      throw error;
+    }
+    await session.setVolume(load.volume).catch(() => {});
+    this.#volume = load.volume;
+  }
+
+  async setRate(rate: 0 | 1): Promise<void> {
+    await this.#ready().setRate(rate);
+    await this.#ask();
+  }
+
+  async seek(positionMs: number): Promise<void> {
+    await this.#ready().seek(positionMs);
+  }
+
+  async setVolume(level: number): Promise<void> {
+    await this.#ready().setVolume(level);
+    this.#volume = level;
+  }
+
+  /** Ends what plays, and leaves the receiver. */
+  async stop(): Promise<void> {
+    const session = this.#session;
+    const film = this.#film;
+    this.#film = null;
+    if (film) await session?.stop().catch(() => {});
+    this.leave();
+  }
+
+  leave(): void {
+    if (this.#questions) clearInterval(this.#questions);
+    this.#session?.close();
+    this.#session = null;
+    this.#film = null;
+    this.#target = null;
+  }
+
+  async #begin(target: AirPlayTarget): Promise<void> {
+    let control: ControlConnection | null = null;
+    const isWanted = () => this.#target === target;
+    try {
+      control = await ControlConnection.open(target.address, target.port || usualPort);
+      await this.known.meet(control, target.id);
+      const sessionKey = await pairTransiently(control);
+      control.seal(sessionKey);
+      const session = await ReceiverSession.begin(control, target.address, sessionKey);
+      if (!isWanted()) return session.close();
+      this.#session = session;
+      control.onLost = () => isWanted() && this.#lose("connectionLost", new Error("The receiver went away."));
+      this.#questions = setInterval(() => void this.#ask(), askEveryMs);
+      this.#report("idle", 0);
+    } catch (error) {
+      control?.close();
+      if (isWanted()) this.#lose("connectionFailed", error);
+    }
+  }
+
+  /** Asks how the film goes. */
+  async #ask(): Promise<void> {
+    const [session, film] = [this.#session, this.#film];
+    if (!film) return session?.keepAlive().catch(() => {});
+    if (!session) return;
+    try {
+      await session.keepAlive();
+      const now = await session.playback();
+      // An answer on the film before says nothing of this one.
+      if (this.#film !== film) return;
+      if (now) {
+        film.last = now;
+        this.#report(now.isWaiting ? "buffering" : now.rate > 0 ? "playing" : "paused", now.positionMs);
+      } else if (film.last) {
+        this.#film = null;
+        const { positionMs, durationMs } = film.last;
+        this.#report(durationMs - positionMs < endMs ? "ended" : "idle", positionMs);
+      } else if (Date.now() - film.begunAt > startsWithinMs) {
+        throw new CastRefused("loadFailed", "The receiver did not begin to play.");
+      }
+    } catch (error) {
+      if (this.#film !== film || !this.#session) return;
+      this.#film = null;
+      const { errorCode, message } = refusalOf(error, "loadFailed");
+      this.#report("failed", film.last?.positionMs ?? 0, { error: { code: errorCode, message } });
+    }
+  }
+
+  #ready(): ReceiverSession {
+    if (this.#session) return this.#session;
+    throw new CastRefused("connectionLost", "The receiver is not connected.", true);
+  }
+
+  #lose(errorCode: string, error: unknown): void {
+    this.#options.log(`AirPlay: ${errorText(error)}`);
+    const refusal = refusalOf(error, errorCode);
+    this.leave();
+    this.#options.onReport({
+      generationId: this.#generationId,
+      connection: "failed",
+      playback: "idle",
+      error: { code: refusal.errorCode, message: refusal.message },
+      retryable: !(error instanceof CastRefused) || error.retryable,
+    });
+  }
+
+  #report(playback: string, positionMs: number, more: JsonObject = {}): void {
+    const durationMs = this.#film?.load.durationMs ?? this.#film?.last?.durationMs;
+    this.#options.onReport({
+      generationId: this.#generationId,
+      connection: "connected",
+      playback,
+      positionMs,
+      ...(durationMs && { durationMs }),
+      volume: this.#volume,
+      canSeek: true,
+      ...more,
+    });
+  }
+}

@@ -1,0 +1,53 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { appName } from "../../src/shared/app_name.ts";
+
+/** Programs that keep the machine awake until they end, which they do with this process. */
+const keepers: Partial<Record<NodeJS.Platform, readonly string[]>> = {
+  linux: ["systemd-inhibit", "--what=idle:sleep", `--who=${appName}`, "--why=Sending to a receiver", "cat"],
+  darwin: ["caffeinate", "-i", "-w", String(process.pid)],
+};
+
+/** Keeps the machine and its network awake while anybody holds it. Where the system has no means, it changes nothing. */
+export class AwakeGuard {
+  readonly #holders = new Map<string, number>();
+  #keeper: ChildProcess | null = null;
+
+  /** Each holder may hold it several times, and then has to let go as often. */
+  hold(holder: string): void {
+    this.#holders.set(holder, (this.#holders.get(holder) ?? 0) + 1);
+    this.#keeper ??= keepAwake();
+  }
+
+  letGo(holder: string): void {
+    const rest = (this.#holders.get(holder) ?? 0) - 1;
+    if (rest > 0) this.#holders.set(holder, rest);
+    else this.end(holder);
+  }
+
+  /** However often it is held. */
+  end(holder: string): void {
+    this.#holders.delete(holder);
+    if (this.#holders.size > 0) return;
+    this.#keeper?.stdin?.end();
+    this.#keeper?.kill();
+    this.#keeper = null;
+  }
+
+  isHeldBy(holder: string): boolean {
+    return this.#holders.has(holder);
+  }
+
+  close(): void {
+    for (const holder of [...this.#holders.keys()]) this.end(holder);
+  }
+}
+
+function keepAwake(): ChildProcess | null {
+  const [program, ...options] = keepers[process.platform] ?? [];
+  if (!program) return null;
+  const keeper = spawn(program, options, { stdio: ["pipe", "ignore", "ignore"] });
+  keeper.on("error", () => {});
+  keeper.stdin?.on("error", () => {});
+  keeper.unref();
+  return keeper;
+}

@@ -1,0 +1,130 @@
+import { randomBytes } from "node:crypto";
+import type { IncomingMessage, ServerResponse } from "node:http";
+import type { JsonObject } from "../../../src/shared/json/ordered_json.ts";
+import type { RenewalOutcome } from "../../../src/shared/media_service/index.ts";
+import { largestSubtitle } from "../../../src/shared/subtitles/files/subtitle_file_names.ts";
+import { webAddress } from "../../../src/shared/web_address.ts";
+import { type ExposedFilm, sendText } from "./exposed_film.ts";
+import { GatewayFailure } from "./gateway_failure.ts";
+import { type OriginAccess, readOrigin, withoutCredentials } from "./origin.ts";
+import type { SourceArgs } from "./source_args.ts";
+import { readSubtitleFile, webVttOf } from "./subtitles.ts";
+
+const renewalLimitMs = 15_000;
+const subtitleLimitMs = 30_000;
+/** A film may be paused for a night. */
+const idleLimitMs = 24 * 3_600_000;
+
+export interface GatewaySessionOptions {
+  /** Paths of the files that the receiver may ask for, by their keys. */
+  readonly localResources: ReadonlyMap<string, string>;
+  /** A renewal tells only what has changed. */
+  readRenewal(renewal: JsonObject): SourceArgs;
+  /** No receiver has asked for anything for long. */
+  onExpiry(): void;
+  /** The origin no longer serves the film. */
+  onRefusal(status: number): void;
+}
+
+/** What one receiver may reach, below a path that nobody can guess. */
+export class GatewaySession {
+  readonly id = randomBytes(18).toString("base64url");
+  readonly #options: GatewaySessionOptions;
+  #film: ExposedFilm | null = null;
+  #access: OriginAccess;
+  readonly #closed = new AbortController();
+  /** Runs while a refused source waits for another address. */
+  #renewal: PromiseWithResolvers<boolean> | null = null;
+
+  readonly #expiry: NodeJS.Timeout;
+
+  constructor(access: OriginAccess, options: GatewaySessionOptions) {
+    this.#access = access;
+    this.#options = options;
+    this.#expiry = setTimeout(options.onExpiry, idleLimitMs).unref();
+  }
+
+  get access(): OriginAccess {
+    return this.#access;
+  }
+
+  get closed(): AbortSignal {
+    return this.#closed.signal;
+  }
+
+  get film(): ExposedFilm {
+    if (!this.#film) throw new GatewayFailure("unknownSession", "The source is not open yet.");
+    return this.#film;
+  }
+
+  set film(film: ExposedFilm) {
+    this.#film = film;
+  }
+
+  /** `path` is relative to that of the session. False when there is no such thing. */
+  async serve(path: string, request: IncomingMessage, response: ServerResponse): Promise<boolean> {
+    this.#expiry.refresh();
+    const end = () => response.destroy();
+    this.#closed.signal.addEventListener("abort", end);
+    response.once("close", () => this.#closed.signal.removeEventListener("abort", end));
+    const [area, name] = path.split("/", 2);
+    if (area === "l" || area === "r") {
+      const text = area === "l" ? await this.#localSubtitle(name!) : await this.#remoteSubtitle(name!);
+      return text !== null && sendText(request, response, text, "text/vtt; charset=utf-8");
+    }
+    return this.film.serve(path, request, response);
+  }
+
+  async renew(renewal: JsonObject): Promise<RenewalOutcome> {
+    const { source: url, headers } = this.#options.readRenewal(renewal);
+    const isSame = url === this.#access.url && JSON.stringify(headers) === JSON.stringify(this.#access.headers);
+    const outcome = isSame ? "unchanged" : await this.film.renew(url, headers);
+    if (outcome === "applied") this.#access = { ...this.#access, url, headers };
+    this.#renewal?.resolve(outcome === "applied");
+    return outcome;
+  }
+
+  /** Tells the application of a refusal, and waits for what it does. All that are refused meanwhile wait together. */
+  async waitForRenewal(status: number, signal: AbortSignal): Promise<boolean> {
+    if (!this.#renewal) {
+      const renewal = Promise.withResolvers<boolean>();
+      this.#renewal = renewal;
+      const limit = setTimeout(() => renewal.resolve(false), renewalLimitMs);
+      void renewal.promise.then(() => {
+        clearTimeout(limit);
+        this.#renewal = null;
+      });
+      this.#options.onRefusal(status);
+    }
+    const gone = Promise.withResolvers<boolean>();
+    signal.addEventListener("abort", () => gone.resolve(false), { once: true });
+    return Promise.race([this.#renewal.promise, gone.promise]);
+  }
+
+  /** Whether it is worth to ask again after a refusal. */
+  async isRenewedAfter(error: unknown): Promise<boolean> {
+    const isRefusal = error instanceof GatewayFailure && error.code === "originAuthorizationFailed";
+    return isRefusal && this.waitForRenewal(error.status ?? 403, this.#closed.signal);
+  }
+
+  close(): void {
+    clearTimeout(this.#expiry);
+    this.#renewal?.resolve(false);
+    this.#closed.abort();
+  }
+
+  async #localSubtitle(key: string): Promise<string | null> {
+    const path = this.#options.localResources.get(key);
+    return path === undefined ? null : webVttOf(path, await readSubtitleFile(path));
+  }
+
+  /** The name is the address, so only subtitles are ever answered. */
+  async #remoteSubtitle(name: string): Promise<string | null> {
+    const address = webAddress(Buffer.from(name, "base64url").toString());
+    if (!address) return null;
+    const signal = AbortSignal.any([this.#closed.signal, AbortSignal.timeout(subtitleLimitMs)]);
+    const access = withoutCredentials(this.#access, address.href);
+    const { bytes } = await readOrigin(access, address.href, { maxBytes: largestSubtitle, signal });
+    return webVttOf(address.pathname, bytes);
+  }
+}

@@ -1,0 +1,130 @@
+import type { IncomingMessage, ServerResponse } from "node:http";
+import type { RenewalOutcome } from "../../../../src/shared/media_service/index.ts";
+import { type ExposedFilm, type SegmentFormats, sendText } from "../exposed_film.ts";
+import type { FilmParts } from "../film_parts.ts";
+import { GatewayFailure } from "../gateway_failure.ts";
+import type { OriginText } from "../origin.ts";
+import { isMasterPlaylist, masterForReceiver, playlistsOfMaster, type TrackChoice } from "./master_playlist.ts";
+import { mediaForReceiver, type ReceiverPlaylist } from "./media_playlist.ts";
+
+export const hlsType = "application/vnd.apple.mpegurl";
+
+/** What a playlist of that source says. */
+export interface PlaylistText {
+  readonly text: string;
+  /** After redirects. */
+  readonly url: string;
+}
+
+export interface HlsFilmOptions {
+  readonly root: PlaylistText;
+  readonly choice: TrackChoice;
+  readonly formats: SegmentFormats;
+  readonly parts: FilmParts;
+  /** With `headers` in place of those that the source came with. */
+  readPlaylist(url: string, headers?: Readonly<Record<string, string>>): Promise<PlaylistText>;
+  /** Waits for another address when the origin has refused. */
+  isRenewedAfter(error: unknown): Promise<boolean>;
+}
+
+const partPath = /^p(\d+)\/([^/]+)$/;
+
+/** An HLS film whose playlists name everything by its place, never by its address. */
+export class HlsFilm implements ExposedFilm {
+  readonly fileName = "film.m3u8";
+  readonly mimeType = hlsType;
+  readonly formats: SegmentFormats;
+  readonly #options: HlsFilmOptions;
+  #root: PlaylistText;
+  /** The addresses of the media playlists. */
+  #playlists: readonly string[];
+  /** As the receiver last got them. */
+  readonly #sent = new Map<number, ReceiverPlaylist>();
+
+  constructor(options: HlsFilmOptions) {
+    this.#options = options;
+    this.formats = options.formats;
+    this.#root = options.root;
+    this.#playlists = playlistsOf(options.root);
+  }
+
+  async serve(path: string, request: IncomingMessage, response: ServerResponse): Promise<boolean> {
+    if (path === this.fileName) return sendText(request, response, await this.#firstPlaylist(), hlsType);
+    const playlist = /^p(\d+)\.m3u8$/.exec(path)?.[1];
+    if (playlist !== undefined) {
+      const found = await this.#playlist(Number(playlist), `p${playlist}/`);
+      return found !== null && sendText(request, response, found.text, hlsType);
+    }
+    const [, index, name = ""] = partPath.exec(path) ?? [];
+    return index !== undefined && this.#options.parts.serve(() => this.#find(Number(index), name), request, response);
+  }
+
+  async renew(url: string, headers: Readonly<Record<string, string>>): Promise<RenewalOutcome> {
+    const root = await this.#options.readPlaylist(url, headers).catch(() => null);
+    if (root === null) return "failed";
+    const playlists = playlistsOf(root);
+    if (
+      isMasterPlaylist(root.text) !== isMasterPlaylist(this.#root.text) ||
+      playlists.length !== this.#playlists.length
+    )
+      return "incompatible: other playlists";
+    this.#root = root;
+    this.#playlists = playlists;
+    this.#sent.clear();
+    return "applied";
+  }
+
+  async #firstPlaylist(): Promise<string> {
+    const { text, url } = this.#root;
+    if (!isMasterPlaylist(text)) return (await this.#playlist(0, "p0/"))!.text;
+    return masterForReceiver(text, url, this.#options.choice, (address) => {
+      const index = this.#playlists.indexOf(address);
+      if (index < 0) throw new GatewayFailure("notMedia", "The playlist names something unknown.");
+      return `p${index}.m3u8`;
+    });
+  }
+
+  async #playlist(index: number, folder: string): Promise<ReceiverPlaylist | null> {
+    const address = this.#playlists[index];
+    if (address === undefined) return null;
+    const known = this.#sent.get(index);
+    if (known?.isWhole) return known;
+    const isFirst = known === undefined && !isMasterPlaylist(this.#root.text);
+    const { text, url } = isFirst ? this.#root : await this.#read(index);
+    const playlist = mediaForReceiver(text, url, folder);
+    // A live one drops parts that the receiver may just be asking for
+    const parts = new Map([...(known?.parts ?? []), ...playlist.parts]);
+    for (const name of [...parts.keys()].slice(0, -3 * playlist.parts.size)) parts.delete(name);
+    const kept = { ...playlist, parts };
+    this.#sent.set(index, kept);
+    return kept;
+  }
+
+  async #read(index: number): Promise<PlaylistText> {
+    try {
+      return await this.#options.readPlaylist(this.#playlists[index]!);
+    } catch (error) {
+      if (!(await this.#options.isRenewedAfter(error))) throw error;
+      return this.#options.readPlaylist(this.#playlists[index]!);
+    }
+  }
+
+  async #find(index: number, name: string): Promise<string | null> {
+    const known = this.#sent.get(index)?.parts.get(name);
+    return known ?? (await this.#playlist(index, `p${index}/`))?.parts.get(name) ?? null;
+  }
+}
+
+/** The playlist itself when it names no others. */
+function playlistsOf({ text, url }: PlaylistText): readonly string[] {
+  return isMasterPlaylist(text) ? playlistsOfMaster(text, url) : [url];
+}
+
+export function playlistText({ bytes, url }: OriginText): PlaylistText {
+  const text = bytes
+    .toString()
+    .replace(/^\uFEFF/, "")
+    .trimStart();
+  if (!text.startsWith("#EXTM3U")) throw new GatewayFailure("notMedia", "The source is no playlist.");
+  return { text, url };
+}

@@ -1,0 +1,42 @@
+import { open } from "node:fs/promises";
+import { largestSubtitle } from "../../../src/shared/subtitles/files/subtitle_file_names.ts";
+import { unpackSubtitleFile } from "../../../src/shared/subtitles/files/unpack_subtitles.ts";
+import { parseSubtitles } from "../../../src/shared/subtitles/parse_subtitles.ts";
+import { formatSrtTimestamp } from "../../../src/shared/subtitles/write_srt.ts";
+import { GatewayFailure } from "./gateway_failure.ts";
+
+/** The one kind of subtitles that all receivers read, of a file of any kind. */
+export function webVttOf(name: string, bytes: Uint8Array): string {
+  const [file] = unpackSubtitleFile(name, bytes);
+  const text = file?.text.replace(/^\uFEFF/, "") ?? "";
+  if (text.startsWith("WEBVTT")) return text;
+  const cues = parseSubtitles(text).map(({ start, end, texts }) => {
+    const lines = texts.map(plainTags).filter((line) => line.trim() !== "");
+    return `${vttTime(start)} --> ${vttTime(end)}\n${lines.join("\n")}\n`;
+  });
+  if (cues.length === 0) throw new GatewayFailure("notMedia", "There are no subtitles in this file.");
+  return `WEBVTT\n\n${cues.join("\n")}`;
+}
+
+export async function readSubtitleFile(path: string): Promise<Uint8Array> {
+  const file = await open(path);
+  try {
+    if ((await file.stat()).size > largestSubtitle) throw new GatewayFailure("notMedia", "The file is too long.");
+    return await file.readFile();
+  } finally {
+    await file.close();
+  }
+}
+
+function vttTime(milliseconds: number): string {
+  return formatSrtTimestamp(milliseconds).replace(",", ".");
+}
+
+/** Other tags, and places on the picture, would be shown as text. */
+function plainTags(line: string): string {
+  return line
+    .replace(/<(?!\/?[ibu]>)[^<>]*>|\{\\[^{}]*\}/gi, "")
+    .replaceAll("-->", "→")
+    .replace(/<(?!\/?[ibu]>)/gi, "&lt;")
+    .replace(/&(?!\w+;)/g, "&amp;");
+}

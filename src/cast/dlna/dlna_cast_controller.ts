@@ -1,0 +1,297 @@
+import { platform } from "../../platform/index.ts";
+import { BroadcastStream } from "../models/broadcast_stream.ts";
+import { type CastDevice, supportsMimeType } from "../models/cast_device.ts";
+import { CastFailure } from "../models/cast_failure.ts";
+import type { CastMediaRequest } from "../models/cast_media_request.ts";
+import type { CastCommandIds, CastProtocolController } from "../models/cast_protocol_controller.ts";
+import {
+  type CastPlaybackState,
+  type CastSessionState,
+  changedSessionState,
+  idleCastSessionState,
+  isSessionConnected,
+} from "../models/cast_session_state.ts";
+import { logDlna } from "./dlna_log.ts";
+import { RendererDiscovery } from "./renderer_discovery.ts";
+import { RendererLink, type TransportReport } from "./renderer_link.ts";
+import { StartPosition } from "./start_position.ts";
+
+const protocol = "dlna";
+const betweenPollsMs = 1000;
+/** Some renderers say for a while that they have stopped, though they are about to play. */
+const startMs = 5000;
+/** So long, others tell where the film before was. */
+const lagMs = 2000;
+
+/** Plays on televisions that speak UPnP: tells them what to do, and asks every second how far they are. */
+export class DlnaCastController implements CastProtocolController {
+  readonly protocol = protocol;
+  readonly sessionStates = new BroadcastStream<CastSessionState>();
+  readonly #http = platform().createHttpClient();
+  readonly #discovery = new RendererDiscovery(this.#http, (isRunning) => this.#showDiscovery(isRunning));
+  #session = idleCastSessionState(protocol);
+  #link: RendererLink | null = null;
+  #generationId = 0;
+  #requestId = 0;
+  #polling: ReturnType<typeof setInterval> | undefined;
+  /** The number of the last poll or change, and of the last one that counted. */
+  #lastTurn = 0;
+  #answeredTurn = 0;
+  /** The request of the film that is being handed over. */
+  #loading: number | null = null;
+  #start = new StartPosition(0);
+  #startedAt = 0;
+  #hasBegun = false;
+  /** Where the film before was, while the renderer may still tell that. */
+  #former: Pick<CastSessionState, "position" | "duration"> | null = null;
+
+  get deviceUpdates() {
+    return this.#discovery.deviceUpdates;
+  }
+
+  async initialize(): Promise<void> {}
+
+  startDiscovery(): Promise<void> {
+    return this.#discovery.start();
+  }
+
+  stopDiscovery(): Promise<void> {
+    return this.#discovery.stop();
+  }
+
+  async connect(device: CastDevice, generationId: number): Promise<void> {
+    const renderer = this.#discovery.rendererOf(device.id);
+    // A connected renderer stays within reach, though a later search has not found it again.
+    const link = renderer ? new RendererLink(this.#http, renderer) : this.#linkTo(device);
+    if (!link) {
+      const text = "The selected DLNA renderer is no longer available.";
+      throw new CastFailure("connectionFailed", text, { retryable: true });
+    }
+    this.#leave(generationId);
+    this.#link = link;
+    this.#publish({
+      ...idleCastSessionState(protocol),
+      connection: "connected",
+      sessionId: `dlna:${device.id}:${generationId}`,
+      generationId,
+      device,
+      canSeek: device.capabilities.canSeek,
+    });
+    void this.#poll();
+    this.#polling = setInterval(() => void this.#poll(), betweenPollsMs);
+  }
+
+  async load(request: CastMediaRequest, ids: CastCommandIds): Promise<void> {
+    const link = this.#linkFor(ids);
+    const { url, startPosition: position } = request;
+    if (url === null) throw new CastFailure("gatewayFailed", "DLNA needs a receiver-accessible media URL.");
+    requireSupport(this.#session.device, request.mimeType);
+    const { media: before, position: formerPosition, duration: formerDuration } = this.#session;
+    const { requestId } = ids;
+    this.#requestId = requestId;
+    this.#loading = requestId;
+    this.#start = new StartPosition(position);
+    const duration = request.duration ?? (before?.mediaId === request.mediaId ? formerDuration : null);
+    this.#change({ playback: "loading", requestId, media: request, position, duration, failure: null });
+    let hasFormer = true;
+    try {
+      await link.setMedia(request, url).catch(async (refusal) => {
+        // Some take nothing new while they play.
+        if (!before || !(refusal instanceof CastFailure)) throw refusal;
+        await link.stop().catch(() => {});
+        hasFormer = false;
+        this.#requireLoading(ids);
+        await link.setMedia(request, url);
+      });
+      hasFormer = false;
+      if (position > 0) {
+        this.#requireLoading(ids);
+        await link.seek(position).catch((error) => logDlna("The renderer seeks only once it plays.", error));
+      }
+      this.#requireLoading(ids);
+      await link.play();
+      this.#requireLoading(ids);
+      this.#loading = null;
+      this.#startedAt = Date.now();
+      this.#hasBegun = false;
+      this.#former = before && { position: formerPosition, duration: formerDuration };
+      this.#answeredTurn = ++this.#lastTurn;
+      // Whether it can play the film, only the renderer knows
+      await this.#poll();
+    } catch (failure) {
+      if (this.#loading === requestId) {
+        this.#loading = null;
+        this.#start = new StartPosition(0);
+        // Without a word: whoever asked reports the failure, and the next poll what the renderer does.
+        this.#session = changedSessionState(this.#session, { playback: "idle", media: hasFormer ? before : null });
+      }
+      throw failure;
+    }
+  }
+
+  async play(ids: CastCommandIds): Promise<void> {
+    await this.#command(ids, (link) => link.play(), { playback: "playing" });
+  }
+
+  async pause(ids: CastCommandIds): Promise<void> {
+    await this.#command(ids, (link) => link.pause(), { playback: "paused" });
+  }
+
+  async seek(position: number, ids: CastCommandIds): Promise<void> {
+    this.#requireGeneration(ids);
+    if (!this.#session.canSeek) throw new CastFailure("commandFailed", "The DLNA renderer does not support seek.");
+    this.#start = new StartPosition(0);
+    await this.#command(ids, (link) => link.seek(position), { position });
+  }
+
+  async setVolume(volume: number, ids: CastCommandIds): Promise<void> {
+    const clamped = Math.min(1, Math.max(0, volume));
+    await this.#command(ids, (link) => link.setVolume(clamped), { volume: clamped });
+  }
+
+  async stop(generationId: number): Promise<void> {
+    const link = this.#link;
+    this.#leave(generationId);
+    await link?.stop().catch((error) => logDlna("The renderer was not stopped.", error));
+    if (generationId === this.#generationId) await this.disconnect(generationId);
+  }
+
+  async disconnect(generationId: number): Promise<void> {
+    this.#leave(generationId);
+    this.#publish({ ...idleCastSessionState(protocol), generationId });
+  }
+
+  /** What belongs to the connection ends without a word. */
+  #leave(generationId: number): void {
+    this.#generationId = generationId;
+    clearInterval(this.#polling);
+    this.#link = null;
+    this.#loading = null;
+    this.#requestId = 0;
+    this.#start = new StartPosition(0);
+  }
+
+  async #command(
+    ids: CastCommandIds,
+    send: (link: RendererLink) => Promise<void>,
+    changes: Partial<Pick<CastSessionState, "playback" | "position" | "volume">>,
+  ): Promise<void> {
+    const link = this.#linkFor(ids);
+    this.#requestId = ids.requestId;
+    await send(link);
+    if (link === this.#link) this.#change({ ...changes, requestId: this.#requestId });
+  }
+
+  async #poll(): Promise<void> {
+    const link = this.#link;
+    if (!link || this.#loading !== null) return;
+    const turn = ++this.#lastTurn;
+    const isCurrent = () => link === this.#link && this.#loading === null && turn > this.#answeredTurn;
+    try {
+      const report = await link.report();
+      if (!isCurrent()) return;
+      this.#answeredTurn = turn;
+      const isLate = this.#tellsOfFormer(report);
+      const seeks = !isLate && this.#start.wantsSeek(report);
+      this.#showReport(isLate ? { ...report, position: this.#start.position, duration: 0 } : report);
+      if (seeks) await link.seek(this.#start.position).catch((error) => logDlna("The renderer didn't seek.", error));
+    } catch (cause) {
+      if (!isCurrent()) return;
+      this.#answeredTurn = turn;
+      const text = "The DLNA renderer stopped responding.";
+      const failure = new CastFailure("connectionLost", text, { cause, retryable: true });
+      this.#publish(changedSessionState(this.#session, { connection: "suspended", failure }));
+    }
+  }
+
+  #tellsOfFormer(report: TransportReport): boolean {
+    const since = report.position - (this.#former?.position ?? 0);
+    const isRepeated = report.duration === this.#former?.duration && since >= 0 && since <= 2 * lagMs;
+    if (!isRepeated || report.position === 0 || Date.now() - this.#startedAt > lagMs) this.#former = null;
+    return this.#former !== null;
+  }
+
+  #showReport(report: TransportReport): void {
+    const playback = this.#playbackOf(report);
+    // Only a film that moves on has begun
+    const start = playback === "buffering" && !this.#hasBegun ? 0 : this.#start.position;
+    this.#publish(
+      changedSessionState(this.#session, {
+        connection: "connected",
+        playback,
+        position: this.#start.isReached ? report.position : start,
+        duration: report.duration || this.#session.duration,
+        requestId: this.#requestId,
+        failure: null,
+      }),
+    );
+  }
+
+  #playbackOf({ state }: TransportReport): CastPlaybackState {
+    const { media, playback } = this.#session;
+    switch (state) {
+      case "PLAYING":
+      case "PAUSED_PLAYBACK":
+        this.#hasBegun = true;
+        return state === "PLAYING" ? "playing" : "paused";
+      case "TRANSITIONING":
+        return "buffering";
+      case "STOPPED":
+      case "NO_MEDIA_PRESENT":
+        if (!media) return "idle";
+        return this.#hasBegun || Date.now() - this.#startedAt > startMs ? "ended" : playback;
+      default:
+        return playback === "loading" ? "playing" : playback;
+    }
+  }
+
+  #showDiscovery(isRunning: boolean): void {
+    if (isSessionConnected(this.#session)) return;
+    if (isRunning) this.#change({ connection: "discovering" });
+    else if (this.#session.connection === "discovering") this.#change({ connection: "disconnected" });
+  }
+
+  #linkTo(device: CastDevice): RendererLink | null {
+    return this.#session.device?.id === device.id ? this.#link : null;
+  }
+
+  #linkFor(ids: CastCommandIds): RendererLink {
+    this.#requireGeneration(ids);
+    if (!this.#link) throw new CastFailure("connectionFailed", "There is no active DLNA renderer.");
+    return this.#link;
+  }
+
+  #requireGeneration({ generationId }: CastCommandIds): void {
+    if (generationId !== this.#generationId) throw obsolete();
+  }
+
+  /** A later film, or the end of the connection, ends the way of this one. */
+  #requireLoading({ requestId }: CastCommandIds): void {
+    if (this.#loading !== requestId) throw obsolete();
+  }
+
+  /** Answers to what was asked before don't count any more. */
+  #change(changes: Parameters<typeof changedSessionState>[1]): void {
+    this.#answeredTurn = ++this.#lastTurn;
+    this.#publish(changedSessionState(this.#session, changes));
+  }
+
+  #publish(state: CastSessionState): void {
+    this.#session = state;
+    this.sessionStates.emit(state);
+  }
+}
+
+function obsolete(): CastFailure {
+  return new CastFailure("cancelled", "The DLNA command belongs to an obsolete session.");
+}
+
+function requireSupport(device: CastDevice | null, mimeType: string): void {
+  const capabilities = device?.capabilities;
+  const declares = capabilities && (capabilities.mimeTypes.size > 0 || capabilities.protocolInfo.size > 0);
+  if (declares ? supportsMimeType(capabilities, mimeType) : !mimeType.toLowerCase().includes("matroska")) return;
+  throw new CastFailure(
+    "unsupportedMedia",
+    `The DLNA renderer does not advertise support for ${mimeType}. The media will not be converted or copied.`,
+  );
+}

@@ -1,0 +1,51 @@
+import type { HttpClient } from "../../platform/index.ts";
+import { readXml, type XmlElement } from "../../shared/xml/read_xml.ts";
+import { CastFailure } from "../models/cast_failure.ts";
+import type { DlnaService } from "./renderer_description.ts";
+import { answerLimits, answerText, answerTimeoutMs } from "./xml_answer.ts";
+
+/** In the order in which they are sent. */
+export type SoapArguments = readonly (readonly [name: string, value: string])[];
+
+/** Has a device do something; answers the whole document that it sends back. */
+export async function soapCall(
+  http: HttpClient,
+  { serviceType, controlUrl }: DlnaService,
+  action: string,
+  args: SoapArguments = [],
+): Promise<XmlElement> {
+  const answer = await http.request({
+    ...answerLimits,
+    url: controlUrl,
+    method: "POST",
+    headers: { "Content-Type": 'text/xml; charset="utf-8"', SOAPACTION: `"${serviceType}#${action}"` },
+    body: soapEnvelope(serviceType, action, args),
+    signal: AbortSignal.timeout(answerTimeoutMs),
+  });
+  const text = await answerText(answer);
+  if (answer.status >= 200 && answer.status < 300) return readXml(text);
+  throw new CastFailure("commandFailed", `DLNA ${action} failed with HTTP ${answer.status}.`, {
+    cause: text,
+    retryable: answer.status >= 500,
+  });
+}
+
+export function escapeXml(text: string): string {
+  return text
+    .replaceAll("&", "&amp;")
+    .replaceAll("<", "&lt;")
+    .replaceAll(">", "&gt;")
+    .replaceAll('"', "&quot;")
+    .replaceAll("'", "&apos;");
+}
+
+function soapEnvelope(serviceType: string, action: string, args: SoapArguments): string {
+  return [
+    '<?xml version="1.0" encoding="utf-8"?>',
+    '<s:Envelope xmlns:s="http://schemas.xmlsoap.org/soap/envelope/"',
+    ' s:encodingStyle="http://schemas.xmlsoap.org/soap/encoding/">',
+    `<s:Body><u:${action} xmlns:u="${escapeXml(serviceType)}">`,
+    ...args.map(([name, value]) => `<${name}>${escapeXml(value)}</${name}>`),
+    `</u:${action}></s:Body></s:Envelope>`,
+  ].join("");
+}

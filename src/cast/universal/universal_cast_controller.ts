@@ -1,0 +1,380 @@
+import { type ReadonlySignal, signal } from "@preact/signals";
+import { errorText, log } from "../../shared/log.ts";
+import type { AirPlayDiagnosticsReport } from "../models/airplay_diagnostics.ts";
+import { BroadcastStream } from "../models/broadcast_stream.ts";
+import type { CastDevice, CastProtocol } from "../models/cast_device.ts";
+import { CastFailure } from "../models/cast_failure.ts";
+import type { CastMediaRequest } from "../models/cast_media_request.ts";
+import type { CastCommandIds, CastProtocolController, EventStream } from "../models/cast_protocol_controller.ts";
+import type { CastGatewaySession, CastSenderGateway } from "../models/cast_services.ts";
+import {
+  type CastSessionState,
+  changedSessionState,
+  idleCastSessionState,
+  isSessionConnected,
+} from "../models/cast_session_state.ts";
+import { chooseMedia } from "./chosen_media.ts";
+
+/** One command of the current generation has ended, well or not. */
+export type CastCommandDone = Readonly<Record<string, never>>;
+
+/**
+ * The way to all receivers, whatever they speak. Each connection is a generation of its own: commands and reports of an
+ * older one can't act on it. Operations fail with a `CastFailure`. Times in milliseconds.
+ */
+export class UniversalCastController {
+  readonly #controllers = new Map<CastProtocol, CastProtocolController>();
+  readonly #gateway: CastSenderGateway;
+  readonly #deviceUpdates = new BroadcastStream<readonly CastDevice[]>();
+  readonly #sessionStates = new BroadcastStream<CastSessionState>();
+  readonly #commandDone = new BroadcastStream<CastCommandDone>();
+  readonly #deviceLists = new Map<CastProtocol, readonly CastDevice[]>();
+  readonly #receivers = signal<readonly CastDevice[]>([]);
+  readonly #currentState = signal(idleCastSessionState("googleCast"));
+  readonly #available = new Set<CastProtocol>();
+  #initialized = false;
+  #initializing: Promise<void> | null = null;
+  #activeController: CastProtocolController | null = null;
+  #gatewaySession: CastGatewaySession | null = null;
+  #generationId = 0;
+  #requestCounter = 0;
+  #latestConnect = 0;
+  #latestLoad = 0;
+
+  constructor(controllers: readonly CastProtocolController[], gateway: CastSenderGateway) {
+    for (const controller of controllers) this.#controllers.set(controller.protocol, controller);
+    this.#gateway = gateway;
+  }
+
+  /** All receivers, by name, each time that they change. */
+  get deviceUpdates(): EventStream<readonly CastDevice[]> {
+    return this.#deviceUpdates;
+  }
+
+  get sessionStates(): EventStream<CastSessionState> {
+    return this.#sessionStates;
+  }
+
+  get commandDone(): EventStream<CastCommandDone> {
+    return this.#commandDone;
+  }
+
+  /** What `deviceUpdates` told last. */
+  get receivers(): ReadonlySignal<readonly CastDevice[]> {
+    return this.#receivers;
+  }
+
+  /** What `sessionStates` told last. */
+  get currentState(): ReadonlySignal<CastSessionState> {
+    return this.#currentState;
+  }
+
+  get availableProtocols(): CastProtocol[] {
+    return [...(this.#initialized ? this.#available : this.#controllers.keys())];
+  }
+
+  /** Fails only when no protocol works here; a second call does nothing. */
+  async initialize(): Promise<void> {
+    if (this.#initialized) return;
+    this.#initializing ??= this.#initializeControllers();
+    await this.#initializing;
+  }
+
+  async startDiscovery(protocol?: CastProtocol): Promise<void> {
+    this.#requireInitialized();
+    await Promise.all(this.#controllersOf(protocol).map((controller) => controller.startDiscovery()));
+  }
+
+  async stopDiscovery(protocol?: CastProtocol): Promise<void> {
+    this.#requireInitialized();
+    await Promise.all(this.#controllersOf(protocol).map((controller) => controller.stopDiscovery()));
+  }
+
+  /** Whether the receiver really answers is told by `sessionStates`. */
+  async connect(device: CastDevice): Promise<void> {
+    this.#requireInitialized();
+    const controller = this.controllerFor(device.protocol);
+    while (this.#activeController && this.#activeController !== controller) {
+      await this.disconnectCast().catch((error) => debugLog(`The former receiver was not left properly: ${error}`));
+    }
+    this.#activeController = controller;
+    this.#latestConnect++;
+    this.#generationId++;
+    this.#publish({
+      ...idleCastSessionState(device.protocol),
+      connection: "connecting",
+      generationId: this.#generationId,
+      device,
+    });
+    await this.#runCommand("connect", () => controller.connect(device, this.#generationId));
+  }
+
+  async loadCastMedia(request: CastMediaRequest): Promise<void> {
+    const controller = this.#requireActiveController();
+    const generationId = this.#generationId;
+    const load = ++this.#latestLoad;
+    const isWanted = () =>
+      load === this.#latestLoad && generationId === this.#generationId && controller === this.#activeController;
+    await this.#dropGatewaySession();
+    const { device } = this.#currentState.value;
+    const chosen = await chooseMedia(request, device, this.#gateway).catch((error) => {
+      if (!isWanted()) throw obsoleteLoad();
+      throw asCommandFailure("load", error);
+    });
+    if (!isWanted()) {
+      await this.#release(chosen.session);
+      throw obsoleteLoad();
+    }
+    this.#gatewaySession = chosen.session;
+    try {
+      await this.#runCommand(
+        "load",
+        (requestId) => controller.load(chosen.request, { generationId, requestId }),
+        () => load === this.#latestLoad,
+      );
+    } catch (failure) {
+      if (chosen.session && this.#gatewaySession === chosen.session) await this.#dropGatewaySession();
+      throw failure;
+    }
+  }
+
+  async play(): Promise<void> {
+    await this.#command("play", (controller, ids) => controller.play(ids));
+  }
+
+  async pause(): Promise<void> {
+    await this.#command("pause", (controller, ids) => controller.pause(ids));
+  }
+
+  async seek(position: number): Promise<void> {
+    await this.#command("seek", (controller, ids) => controller.seek(position, ids));
+  }
+
+  /** 0 to 1. */
+  async setVolume(volume: number): Promise<void> {
+    const clamped = Math.min(1, Math.max(0, volume));
+    await this.#command("setVolume", (controller, ids) => controller.setVolume(clamped, ids));
+  }
+
+  /** Ends what the receiver plays. */
+  async stopCast(): Promise<void> {
+    await this.#end((controller, generationId) => controller.stop(generationId));
+  }
+
+  /** Leaves the receiver. */
+  async disconnectCast(): Promise<void> {
+    await this.#end((controller, generationId) => controller.disconnect(generationId));
+  }
+
+  /** Gives the gateway a new address for what plays. Answers its status text, "unsupported" or "failed". */
+  async renewCastSource(url: string, headers: Readonly<Record<string, string>> | null): Promise<string> {
+    if (!this.#gatewaySession) return "unsupported";
+    try {
+      return await this.#gateway.renewGatewaySource(this.#gatewaySession.sessionId, url, headers);
+    } catch (error) {
+      debugLog(`Cast gateway renewal failed: ${errorText(error)}`);
+      return "failed";
+    }
+  }
+
+  async runAirPlayDiagnostics(device: CastDevice): Promise<AirPlayDiagnosticsReport> {
+    this.#requireInitialized();
+    if (device.protocol !== "airPlay") {
+      throw new CastFailure("unsupportedMedia", "El diagnóstico solo admite receptores AirPlay.");
+    }
+    const { diagnostics } = this.controllerFor("airPlay");
+    if (!diagnostics) {
+      throw new CastFailure("unavailable", "El diagnóstico AirPlay 2 no está disponible en esta plataforma.");
+    }
+    return diagnostics.probeCompatibility(device);
+  }
+
+  controllerFor(protocol: CastProtocol): CastProtocolController {
+    const controller = this.#controllers.get(protocol);
+    if (!controller || (this.#initialized && !this.#available.has(protocol))) {
+      throw new CastFailure("unavailable", `${protocol} is not available on this platform.`);
+    }
+    return controller;
+  }
+
+  async #initializeControllers(): Promise<void> {
+    let firstFailure: CastFailure | null = null;
+    for (const controller of this.#controllers.values()) {
+      const { protocol } = controller;
+      const subscriptions = this.#listenTo(controller);
+      try {
+        await controller.initialize();
+        this.#available.add(protocol);
+      } catch (error) {
+        for (const stop of subscriptions) stop();
+        const failure =
+          error instanceof CastFailure
+            ? error
+            : new CastFailure("unavailable", `${protocol} could not be initialized.`, {
+                cause: error,
+                retryable: true,
+              });
+        this.#reportFailure(failure, protocol);
+        firstFailure ??= failure;
+      }
+    }
+    this.#initialized = true;
+    if (this.#available.size === 0 && firstFailure) throw firstFailure;
+  }
+
+  #listenTo(controller: CastProtocolController): (() => void)[] {
+    const { protocol } = controller;
+    const discoveryFailed = (cause: unknown) => {
+      const options = { cause, retryable: true };
+      this.#reportFailure(
+        new CastFailure("discoveryFailed", `Device discovery failed for ${protocol}.`, options),
+        protocol,
+      );
+    };
+    const sessionFailed = (cause: unknown) => {
+      const options = { cause, retryable: true };
+      this.#reportFailure(new CastFailure("connectionLost", "Casting session stream failed.", options), protocol);
+    };
+    return [
+      controller.deviceUpdates.listen((devices) => this.#onControllerDevices(protocol, devices), discoveryFailed),
+      controller.sessionStates.listen((state) => this.#onControllerSessionState(state), sessionFailed),
+    ];
+  }
+
+  #controllersOf(protocol: CastProtocol | undefined): CastProtocolController[] {
+    return (protocol ? [protocol] : [...this.#available]).map((each) => this.controllerFor(each));
+  }
+
+  #onControllerDevices(protocol: CastProtocol, devices: readonly CastDevice[]): void {
+    this.#deviceLists.set(protocol, devices);
+    const all = [...this.#deviceLists.values()].flat();
+    this.#receivers.value = all
+      .map((device) => ({ device, name: device.name.toLowerCase() }))
+      .sort((a, b) => (a.name < b.name ? -1 : a.name > b.name ? 1 : 0))
+      .map(({ device }) => device);
+    this.#deviceUpdates.emit(this.#receivers.value);
+  }
+
+  #onControllerSessionState(state: CastSessionState): void {
+    const isAlive = state.connection === "connecting" || isSessionConnected(state);
+    // A session that began elsewhere, such as at the platform's own button.
+    if (!this.#activeController && isAlive) {
+      this.#activeController = this.#controllers.get(state.protocol) ?? null;
+      this.#generationId = state.generationId;
+    }
+    const before = this.#currentState.value;
+    const isOfThisSession =
+      this.#activeController?.protocol === state.protocol &&
+      (state.generationId === 0 || state.generationId === this.#generationId) &&
+      (state.requestId === 0 || state.requestId >= before.requestId);
+    if (!isOfThisSession) return;
+    this.#publish(state);
+    const hasEnded = state.connection === "disconnected" || state.connection === "failed";
+    if (hasEnded || (isSessionConnected(before) && !isSessionConnected(state))) {
+      this.#activeController = null;
+      void this.#dropGatewaySession();
+    }
+  }
+
+  async #command(
+    name: string,
+    send: (controller: CastProtocolController, ids: CastCommandIds) => Promise<void>,
+  ): Promise<void> {
+    const controller = this.#requireActiveController();
+    await this.#runCommand(name, (requestId) => send(controller, { generationId: this.#generationId, requestId }));
+  }
+
+  /** What is obsolete by then ends without a word in the session's state. */
+  async #runCommand(
+    name: string,
+    action: (requestId: number) => Promise<void>,
+    isWanted: () => boolean = () => true,
+  ): Promise<void> {
+    const requestId = ++this.#requestCounter;
+    const generationId = this.#generationId;
+    const isCurrent = () => generationId === this.#generationId && isWanted();
+    try {
+      await action(requestId);
+    } catch (error) {
+      debugLog(`Cast command ${name} failed: ${errorText(error)}`);
+      const failure = asCommandFailure(name, error);
+      if (isCurrent()) {
+        this.#reportFailure(failure, null, name === "load");
+        this.#commandDone.emit({});
+      }
+      throw failure;
+    }
+    if (isCurrent()) this.#commandDone.emit({});
+  }
+
+  /** A failure of another protocol leaves the session as it is; only a film that couldn't be loaded ends its playback. */
+  #reportFailure(failure: CastFailure, protocol: CastProtocol | null, ofLoad = false): void {
+    if (this.#activeController && protocol && protocol !== this.#activeController.protocol) return;
+    const { connection, playback, media } = this.#currentState.value;
+    this.#publish(
+      changedSessionState(this.#currentState.value, {
+        connection: connection === "connected" ? "connected" : "failed",
+        playback: ofLoad && media ? "failed" : playback,
+        failure,
+      }),
+    );
+  }
+
+  /** A connection that begins meanwhile is left alone. */
+  async #end(leave: (controller: CastProtocolController, generationId: number) => Promise<void>): Promise<void> {
+    const controller = this.#activeController;
+    if (!controller) return;
+    const connect = this.#latestConnect;
+    try {
+      await leave(controller, ++this.#generationId);
+    } finally {
+      if (connect === this.#latestConnect) {
+        await this.#dropGatewaySession();
+        this.#activeController = null;
+        this.#publish(idleCastSessionState(controller.protocol));
+      }
+    }
+  }
+
+  #publish(state: CastSessionState): void {
+    this.#currentState.value = state;
+    this.#sessionStates.emit(state);
+  }
+
+  async #dropGatewaySession(): Promise<void> {
+    const session = this.#gatewaySession;
+    this.#gatewaySession = null;
+    await this.#release(session);
+  }
+
+  async #release(session: CastGatewaySession | null): Promise<void> {
+    if (!session) return;
+    try {
+      await this.#gateway.releaseGatewaySession(session.sessionId);
+    } catch (error) {
+      debugLog(`A gateway session was not released: ${errorText(error)}`);
+    }
+  }
+
+  #requireInitialized(): void {
+    if (!this.#initialized) throw new Error("Call UniversalCastController.initialize() first.");
+  }
+
+  #requireActiveController(): CastProtocolController {
+    if (this.#activeController && this.#currentState.value.connection === "connected") return this.#activeController;
+    throw new CastFailure("connectionFailed", "Connect to a receiver before sending media commands.");
+  }
+}
+
+function obsoleteLoad(): CastFailure {
+  return new CastFailure("cancelled", "The media load belongs to an obsolete casting session.");
+}
+
+function asCommandFailure(name: string, error: unknown): CastFailure {
+  if (error instanceof CastFailure) return error;
+  return new CastFailure("commandFailed", `Cast command ${name} failed.`, { cause: error });
+}
+
+function debugLog(text: string): void {
+  log(text, { name: "lumora_cast" });
+}

@@ -1,0 +1,74 @@
+import { BroadcastStream } from "../cast/models/broadcast_stream.ts";
+import type { DesktopCastLink } from "../cast/models/cast_services.ts";
+import { send, signalStream } from "../core_bridge/index.ts";
+import { integerOr, textOr } from "../shared/json/lenient_json.ts";
+import { jsonMapOrEmpty } from "../shared/json/loose_json.ts";
+import { isJsonObject, type JsonObject, jsonText } from "../shared/json/ordered_json.ts";
+import type { FromCore } from "../shared/messages/index.ts";
+
+type CastMap = Readonly<Record<string, unknown>>;
+
+const answerTimeoutMs = 35_000;
+
+/** The way to the core's own sender: answers find their commands, and its receivers are always told as a whole. */
+export class DesktopCastClient implements DesktopCastLink {
+  readonly events = new BroadcastStream<CastMap>();
+  readonly #pending = new Map<bigint, (result: CastMap) => void>();
+  readonly #devices = new Map<string, JsonObject>();
+  #lastRequestId = 0n;
+
+  constructor() {
+    signalStream("DesktopCastResponse").listen((answer) => this.#receive(answer));
+    signalStream("DesktopCastEvent").listen(({ eventJson }) => this.#take(jsonMapOrEmpty(eventJson)));
+  }
+
+  /** A refusal is an answer too, with "ok" false. */
+  async sendDesktopCastCommand(command: string, argumentMap: CastMap): Promise<CastMap> {
+    const requestId = ++this.#lastRequestId;
+    const { promise, resolve } = Promise.withResolvers<CastMap>();
+    const timeout = setTimeout(
+      () => resolve({ ok: false, errorCode: "timeout", message: "Desktop Cast command timed out." }),
+      answerTimeoutMs,
+    );
+    this.#pending.set(requestId, resolve);
+    try {
+      const generationId = BigInt(Math.max(0, integerOr(argumentMap.generationId, 0)));
+      send("DesktopCastCommand", { requestId, generationId, command, argsJson: jsonText(argumentMap) });
+      return await promise;
+    } finally {
+      clearTimeout(timeout);
+      this.#pending.delete(requestId);
+    }
+  }
+
+  #receive({ requestId, ok, errorCode, message, payloadJson }: FromCore["DesktopCastResponse"]): void {
+    this.#pending.get(requestId)?.({ ok, ...jsonMapOrEmpty(payloadJson), ...(!ok && { errorCode, message }) });
+  }
+
+  #take(event: JsonObject): void {
+    const { kind, device, error } = event;
+    if (kind === "deviceUpsert" && isJsonObject(device) && typeof device.id === "string") {
+      this.#devices.set(keyOf(device), device);
+      this.#publishDevices();
+    } else if (kind === "deviceRemoved" && typeof event.id === "string") {
+      this.#devices.delete(keyOf(event));
+      this.#publishDevices();
+    } else if (kind === "session") {
+      this.events.emit({
+        ...event,
+        type: kind,
+        ...(isJsonObject(error) && { errorCode: error.code, message: error.message }),
+      });
+    } else if (kind === "diagnostic") {
+      this.events.emit({ ...event, type: kind });
+    }
+  }
+
+  #publishDevices(): void {
+    this.events.emit({ type: "devices", devices: [...this.#devices.values()] });
+  }
+}
+
+function keyOf({ protocol, id }: JsonObject): string {
+  return `${textOr(protocol, "unknown")}:${id}`;
+}

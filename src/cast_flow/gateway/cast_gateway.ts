@@ -1,0 +1,305 @@
+import { BroadcastStream } from "../../cast/models/broadcast_stream.ts";
+import type { CastDevice } from "../../cast/models/cast_device.ts";
+import { CastFailure } from "../../cast/models/cast_failure.ts";
+import type { CastMediaRequest, CastSubtitleTrack } from "../../cast/models/cast_media_request.ts";
+import type { EventStream } from "../../cast/models/cast_protocol_controller.ts";
+import type { CastGatewaySession, CastGatewayTrack, CastSenderGateway } from "../../cast/models/cast_services.ts";
+import { send, signalStream } from "../../core_bridge/index.ts";
+import {
+  type SharedMediaManifestCache,
+  sharedManifests,
+} from "../../downloads/engine/analysis/shared_manifest_cache.ts";
+import { channelNames, MissingMethodError, platform } from "../../platform/index.ts";
+import { toBase64 } from "../../shared/bytes/base64.ts";
+import { listOrEmpty, objectOrEmpty, textOr } from "../../shared/json/lenient_json.ts";
+import { isJsonObject, type JsonObject, parseJsonOrNull } from "../../shared/json/ordered_json.ts";
+import { log } from "../../shared/log.ts";
+import type { FromCore } from "../../shared/messages/index.ts";
+import { subtitleFileForUri } from "../../shared/subtitles/files/subtitle_file_names.ts";
+import { webAddress } from "../../shared/web_address.ts";
+import { isHlsRequest } from "../media/mime_types.ts";
+import { closeLeases, leaseLocalFile } from "./local_file_lease.ts";
+
+/** The origin of a source refused the gateway. */
+export interface OriginAuthorizationFailure {
+  readonly statusCode: number;
+  readonly message: string;
+}
+
+/** Absent formats are null. */
+export interface HlsTrackInspection {
+  readonly audioTracks: readonly CastGatewayTrack[];
+  readonly subtitleTracks: readonly CastGatewayTrack[];
+  readonly hlsSegmentFormat: string | null;
+  readonly hlsVideoSegmentFormat: string | null;
+}
+
+const answerTimeoutMs = 35_000;
+const guardStopDelayMs = 8000;
+const noTracks: HlsTrackInspection = {
+  audioTracks: [],
+  subtitleTracks: [],
+  hlsSegmentFormat: null,
+  hlsVideoSegmentFormat: null,
+};
+
+/** The page's end of the gateway that passes sources on to receivers. One for the whole application. */
+export class CastGateway implements CastSenderGateway {
+  readonly #manifests: SharedMediaManifestCache;
+  readonly #pending = new Map<bigint, PromiseWithResolvers<JsonObject>>();
+  #lastRequestId = 0n;
+  readonly #openSessions = new Set<string>();
+  readonly #leases = new Map<string, readonly string[]>();
+  #isGuarded = false;
+  #guardStop: ReturnType<typeof setTimeout> | null = null;
+  readonly #failures = new BroadcastStream<OriginAuthorizationFailure>();
+
+  constructor(manifests = sharedManifests) {
+    this.#manifests = manifests;
+    signalStream("CastGatewayResponse").listen((answer) => this.#receive(answer));
+  }
+
+  get originAuthorizationFailures(): EventStream<OriginAuthorizationFailure> {
+    return this.#failures;
+  }
+
+  /** While it is, the application goes on without its window. */
+  get isActive(): boolean {
+    return this.#openSessions.size > 0 || this.#isGuarded || this.#guardStop !== null;
+  }
+
+  async openGatewaySession(request: CastMediaRequest, receiver: CastDevice): Promise<CastGatewaySession> {
+    this.#cancelGuardStop();
+    let session: CastGatewaySession | null = null;
+    try {
+      session = await this.exposeSource(request, receiver);
+      await this.#setGuard({ mediaTitle: request.title, receiverName: receiver.name });
+      return session;
+    } catch (error) {
+      if (session) await this.#drop(session.sessionId);
+      if (this.#openSessions.size === 0) await this.#setGuard(null).catch(() => {});
+      throw error;
+    }
+  }
+
+  async releaseGatewaySession(sessionId: string): Promise<void> {
+    try {
+      await this.sendGatewayCommand("release", { sessionId });
+    } finally {
+      await this.#forget(sessionId);
+      if (this.#openSessions.size === 0) this.#stopGuardSoon();
+    }
+  }
+
+  async renewGatewaySource(
+    sessionId: string,
+    url: string,
+    headers: Readonly<Record<string, string>> | null,
+  ): Promise<string> {
+    const answer = await this.sendGatewayCommand("renew", { sessionId, source: url, ...(headers && { headers }) });
+    return textOr(answer.status, "failed");
+  }
+
+  /** Of an HLS source; other sources have none. */
+  async inspectHlsTracks(request: CastMediaRequest): Promise<HlsTrackInspection> {
+    if (!isHlsRequest(request) || request.kind === "localFile" || !request.url?.trim()) return noTracks;
+    const answer = await this.sendGatewayCommand("inspectHlsTracks", this.#sourceArgs(request, request.url));
+    return {
+      audioTracks: tracksOf(answer.audioTracks, "Audio"),
+      subtitleTracks: tracksOf(answer.subtitleTracks, "Subtitles"),
+      ...segmentFormatsOf(answer),
+    };
+  }
+
+  /** Fails when the gateway can't read a remote source. Others need no such test. */
+  async preflightRemoteSource(request: CastMediaRequest): Promise<void> {
+    if (request.kind !== "remote") return;
+    if (!request.url?.trim()) throw new CastFailure("loadFailed", "The remote media source is empty.");
+    await this.sendGatewayCommand("preflight", this.#sourceArgs(request, request.url));
+  }
+
+  async exposeSource(request: CastMediaRequest, receiver: CastDevice): Promise<CastGatewaySession> {
+    const address = request.kind === "localFile" ? request.localPath : request.url;
+    if (!address) throw gatewayFailure("The media source is empty.");
+    const { provider = "", label = "" } = request.metadata;
+    log(`CAST gateway exposing provider="${provider}" label="${label}" kind=${request.kind} origin=${siteOf(address)}`);
+    const leases: string[] = [];
+    let sessionId: string | null = null;
+    try {
+      const source = request.kind === "localFile" ? await leaseLocalFile(address, leases) : address;
+      const answer = await this.sendGatewayCommand("expose", {
+        ...this.#sourceArgs(request, source),
+        localResources: await this.#localSubtitles(request.subtitles, leases),
+        receiverAddress: receiver.address ?? "",
+        inspectHls: receiver.protocol === "googleCast",
+        audioTrackId: request.audioTrackId ?? "",
+        hlsSubtitleTrackId: request.hlsSubtitleTrackId ?? "",
+        disableHlsSubtitles: request.disableHlsSubtitles,
+        hlsSegmentFormat: request.hlsSegmentFormat ?? "",
+        hlsVideoSegmentFormat: request.hlsVideoSegmentFormat ?? "",
+      });
+      sessionId = textOr(answer.sessionId, null);
+      const url = textOr(answer.url, null);
+      if (!sessionId || !url) throw gatewayFailure("The LAN gateway returned an invalid session.");
+      const base = textOr(answer.resourceBaseUrl, url);
+      const subtitles = request.subtitles.map((track, index) => ({ ...track, url: resourceUrl(base, track, index) }));
+      this.#openSessions.add(sessionId);
+      if (leases.length > 0) this.#leases.set(sessionId, leases);
+      return {
+        sessionId,
+        url,
+        subtitles,
+        gatewayMimeType: textOr(answer.gatewayMimeType, null),
+        ...segmentFormatsOf(answer),
+      };
+    } catch (error) {
+      if (sessionId) await this.#drop(sessionId);
+      await closeLeases(leases);
+      throw error;
+    }
+  }
+
+  /** Answers what the core tells; fails with a `CastFailure`. */
+  async sendGatewayCommand(command: string, args: JsonObject): Promise<JsonObject> {
+    const requestId = ++this.#lastRequestId;
+    const answer = Promise.withResolvers<JsonObject>();
+    this.#pending.set(requestId, answer);
+    const timer = setTimeout(
+      () => answer.reject(new CastFailure("timeout", "The LAN gateway did not answer in time.")),
+      answerTimeoutMs,
+    );
+    try {
+      send("CastGatewayCommand", { requestId, command, argsJson: JSON.stringify(args) });
+      return await answer.promise;
+    } finally {
+      clearTimeout(timer);
+      this.#pending.delete(requestId);
+    }
+  }
+
+  #receive({ requestId, ok, errorCode, message, payloadJson }: FromCore["CastGatewayResponse"]): void {
+    const payload = objectOrEmpty(parseJsonOrNull(payloadJson));
+    if (requestId === 0n) {
+      const { sessionId, statusCode } = payload;
+      if (errorCode !== "originAuthorizationFailed" || typeof statusCode !== "number") return;
+      if (typeof sessionId !== "string" || !this.#openSessions.has(sessionId)) return;
+      this.#failures.emit({ statusCode, message });
+      return;
+    }
+    const answer = this.#pending.get(requestId);
+    if (ok) answer?.resolve(payload);
+    else answer?.reject(gatewayFailure(message, errorCode));
+  }
+
+  /** Holds headers and cookies. */
+  #sourceArgs(request: CastMediaRequest, source: string): JsonObject {
+    return {
+      source,
+      sourceKind: request.kind === "torrent" ? "torrentProxy" : request.kind,
+      headers: request.headers,
+      receiverAddress: "",
+      mimeType: request.mimeType,
+      isHls: isHlsRequest(request),
+      inspectHls: true,
+      httpMode: request.httpMode,
+      impersonationProfile: "chrome-mobile",
+      cookieSession: request.cookieSession ?? "",
+      skipSsl: request.skipSsl,
+      ...this.#knownManifest(request),
+    };
+  }
+
+  /** Spares the gateway a request, but never with cookies that could make it another answer. */
+  #knownManifest(request: CastMediaRequest): JsonObject {
+    const { kind, url, headers, skipSsl, cookieSession } = request;
+    if (kind !== "remote" || !url || cookieSession?.trim() || !isHlsRequest(request)) return {};
+    const entry = this.#manifests.getSharedManifest({ url, headers, skipSsl });
+    if (entry?.kind !== "hls") return {};
+    log(`CAST gateway reusing ${entry.manifest.length} manifest characters from shared media analysis.`);
+    return { preloadedManifest: entry.manifest, preloadedManifestUrl: entry.finalUrl };
+  }
+
+  async #localSubtitles(tracks: readonly CastSubtitleTrack[], leases: string[]): Promise<Record<string, string>> {
+    const resources: Record<string, string> = {};
+    for (const [index, { url }] of tracks.entries()) {
+      if (!webAddress(url)) resources[`subtitle-${index}`] = await leaseLocalFile(subtitleFileForUri(url), leases);
+    }
+    return resources;
+  }
+
+  /** Of a session that never came to be used. */
+  async #drop(sessionId: string): Promise<void> {
+    await this.sendGatewayCommand("release", { sessionId }).catch(() => {});
+    await this.#forget(sessionId);
+  }
+
+  async #forget(sessionId: string): Promise<void> {
+    this.#openSessions.delete(sessionId);
+    const leases = this.#leases.get(sessionId) ?? [];
+    this.#leases.delete(sessionId);
+    await closeLeases(leases);
+  }
+
+  /** Null ends it. */
+  async #setGuard(shown: { mediaTitle: string; receiverName: string } | null): Promise<void> {
+    if (!shown && !this.#isGuarded) return;
+    try {
+      const { invoke } = platform().channel(channelNames.cast);
+      const answer = await (shown ? invoke("startGatewayGuard", shown) : invoke("stopGatewayGuard"));
+      if (!answer.ok) throw gatewayFailure(answer.message || "Android could not update the Cast gateway service.");
+      this.#isGuarded = shown !== null;
+    } catch (error) {
+      if (!(error instanceof MissingMethodError)) throw error;
+    }
+  }
+
+  #stopGuardSoon(): void {
+    this.#cancelGuardStop();
+    this.#guardStop = setTimeout(() => {
+      this.#guardStop = null;
+      if (this.#openSessions.size > 0) return;
+      this.#setGuard(null).catch((error) => log(`The Cast gateway service goes on: ${error}`));
+    }, guardStopDelayMs);
+  }
+
+  #cancelGuardStop(): void {
+    if (this.#guardStop !== null) clearTimeout(this.#guardStop);
+    this.#guardStop = null;
+  }
+}
+
+function gatewayFailure(message: string, cause?: string): CastFailure {
+  return new CastFailure("gatewayFailed", message, { cause });
+}
+
+function segmentFormatsOf({ hlsSegmentFormat, hlsVideoSegmentFormat }: JsonObject) {
+  return {
+    hlsSegmentFormat: textOr(hlsSegmentFormat, null),
+    hlsVideoSegmentFormat: textOr(hlsVideoSegmentFormat, null),
+  };
+}
+
+function tracksOf(value: unknown, otherLabel: string): readonly CastGatewayTrack[] {
+  return listOrEmpty(value)
+    .filter(isJsonObject)
+    .map(({ id, label, language, isDefault }) => ({
+      id: textOr(id, ""),
+      label: textOr(label, otherLabel),
+      language: textOr(language, "und"),
+      isDefault: isDefault === true,
+    }))
+    .filter(({ id }) => id !== "");
+}
+
+/** Where the receiver gets a subtitle from. */
+function resourceUrl(base: string, { url }: CastSubtitleTrack, index: number): string {
+  const address = new URL(base);
+  const encoded = toBase64(new TextEncoder().encode(url)).replaceAll("+", "-").replaceAll("/", "_").replace(/=+$/, "");
+  address.pathname += `/${webAddress(url) ? `r/${encoded}` : `l/subtitle-${index}`}`;
+  return address.href;
+}
+
+/** The rest of an address may be secret. */
+function siteOf(address: string): string {
+  return webAddress(address)?.origin ?? "this device";
+}

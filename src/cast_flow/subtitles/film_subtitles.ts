@@ -1,0 +1,66 @@
+import type { CastSubtitleTrack } from "../../cast/models/cast_media_request.ts";
+import type { TarvixSubtitlesSource } from "../../player/subtitles/subtitle_source.ts";
+import { torrentStreams } from "../../player/torrent/torrent_streams.ts";
+import { isSubtitleReady } from "../../shared/torrent_status.ts";
+import { parseMediaUri } from "../media/media_uri.ts";
+import { castSubtitleFromTorrent, subtitleFormatOf, subtitleNumber } from "../media/subtitle_tracks.ts";
+import { writeCastSubtitle } from "./subtitle_files.ts";
+
+const firstSubtitleMs = 3000;
+/** The others of a torrent mostly come together with the first. */
+const furtherSubtitlesMs = 250;
+
+/** Those that came with opened content, as far as a receiver can show them. */
+export async function prepareCastSubtitles(
+  sources: readonly TarvixSubtitlesSource[] | null,
+): Promise<readonly CastSubtitleTrack[]> {
+  const tracks: CastSubtitleTrack[] = [];
+  for (const [index, source] of (sources ?? []).entries()) {
+    if (source.type === "none" || source.bitmap) continue;
+    const label = source.name?.trim() || subtitleNumber(index + 1);
+    const url = await addressOf(source, label);
+    if (url === null) continue;
+    const format = subtitleFormatOf(url, source.codec);
+    tracks.push({
+      url,
+      label,
+      language: source.language?.trim() || "und",
+      mimeType: format === "srt" ? "application/x-subrip" : format === "vtt" ? "text/vtt" : "text/x-ssa",
+      isDefault: source.selectedByDefault,
+    });
+  }
+  return tracks;
+}
+
+async function addressOf({ content, urls, codec }: TarvixSubtitlesSource, label: string): Promise<string | null> {
+  const text = content?.trim();
+  if (text) return writeCastSubtitle("open", subtitleFormatOf(label, codec), text);
+  for (const url of urls ?? []) {
+    const address = url.trim() === "" ? null : parseMediaUri(url.trim());
+    if (address) return address.href;
+  }
+  return null;
+}
+
+/** Of the torrent that is streamed. Waits a little for the first one. */
+export async function collectPlayerSubtitles(): Promise<readonly CastSubtitleTrack[]> {
+  const streams = torrentStreams();
+  if (!streams) return [];
+  const ready = () => streams.torrentSubtitles().filter(isSubtitleReady);
+  if (ready().length === 0 && (await comesInTime())) await new Promise((go) => setTimeout(go, furtherSubtitlesMs));
+  return ready().map(castSubtitleFromTorrent);
+}
+
+function comesInTime(): Promise<boolean> {
+  const { promise, resolve } = Promise.withResolvers<boolean>();
+  const timer = setTimeout(() => resolve(false), firstSubtitleMs);
+  const stop = torrentStreams()!.listen({
+    onPeerStats() {},
+    onDownloadStatus() {},
+    onSubtitle: (subtitle) => isSubtitleReady(subtitle) && resolve(true),
+  });
+  return promise.finally(() => {
+    clearTimeout(timer);
+    stop();
+  });
+}

@@ -1,0 +1,42 @@
+import { useSignal } from "@preact/signals";
+import { useEffect } from "preact/hooks";
+import { CheckIcon, InfoIcon, PillButton, pick } from "../../ui_kit/index.ts";
+
+const hintMs = 4000;
+
+export function RememberRow({ isOn, toggle }: { readonly isOn: boolean; readonly toggle: () => void }) {
+  const hasHint = useSignal(false);
+  useEffect(() => {
+    if (!hasHint.value) return;
+    const timer = setTimeout(() => {
+      hasHint.value = false;
+    }, hintMs);
+    return () => clearTimeout(timer);
+  }, [hasHint.value]);
+  const hint = pick(
+    "Sólo se aplicarán si coinciden el nombre y el idioma.",
+    "They will only apply when name and language match.",
+  );
+  return (
+    <div class="remember-row">
+      {/* biome-ignore lint/a11y/useSemanticElements: arrow keys reach buttons alone */}
+      <button type="button" class="radio-option-row" role="checkbox" aria-checked={isOn} onClick={toggle}>
+        <span class="remember-row__box">{isOn && <CheckIcon size={16} aria-hidden="true" />}</span>
+        {pick("Recordar en próximos episodios", "Remember for next episodes")}
+      </button>
+      <PillButton
+        look="plain"
+        icon={InfoIcon}
+        name={hint}
+        onTap={() => {
+          hasHint.value = true;
+        }}
+      />
+      {hasHint.value && (
+        <span class="remember-row__hint" role="status">
+          {hint}
+        </span>
+      )}
+    </div>
+  );
+}

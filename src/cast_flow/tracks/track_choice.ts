@@ -1,0 +1,112 @@
+import type { CastSubtitleTrack } from "../../cast/models/cast_media_request.ts";
+import type { CastGatewayTrack } from "../../cast/models/cast_services.ts";
+import type { CastSubtitleFile } from "../subtitles/subtitle_files.ts";
+import { type CastTrackPreference, trackMatchesPreference } from "./track_preference.ts";
+
+/** What is marked in the sheet. */
+export interface TrackMarks {
+  /** Null: what the receiver plays by itself. */
+  readonly audioTrackId: string | null;
+  /** -1: none. */
+  readonly subtitleIndex: number;
+  readonly remember: boolean;
+}
+
+export interface FirstTrackMarks extends TrackMarks {
+  /** Everything that is remembered was offered. */
+  readonly preferenceMatched: boolean;
+}
+
+/** What the receiver shall play, and what to remember of it. */
+export interface CastTrackSelection {
+  /** Files for the receiver; the chosen one is the default. */
+  readonly subtitles: readonly CastSubtitleTrack[];
+  readonly audioTrackId: string | null;
+  /** A subtitle inside the film. */
+  readonly hlsSubtitleTrackId: string | null;
+  /** The film has subtitles, but none of them was chosen. */
+  readonly disableHlsSubtitles: boolean;
+  readonly preference: CastTrackPreference;
+  readonly rememberPreference: boolean;
+  readonly forgetPreference: boolean;
+}
+
+/** The last choice where it fits, else what the film suggests. */
+export function firstTrackMarks(
+  audioTracks: readonly CastGatewayTrack[],
+  entries: readonly CastSubtitleFile[],
+  preference: CastTrackPreference | null,
+): FirstTrackMarks {
+  const suggested = {
+    audioTrackId: audioTracks.find(({ isDefault }) => isDefault)?.id ?? null,
+    subtitleIndex: suggestedSubtitle(entries),
+  };
+  if (!preference) return { ...suggested, remember: false, preferenceMatched: false };
+  const audio = preferredAudio(audioTracks, preference);
+  const subtitle = preferredSubtitle(entries, preference);
+  const preferenceMatched = audio !== undefined && subtitle !== undefined;
+  return {
+    audioTrackId: audio === undefined ? suggested.audioTrackId : audio,
+    subtitleIndex: subtitle ?? suggested.subtitleIndex,
+    remember: preferenceMatched,
+    preferenceMatched,
+  };
+}
+
+function suggestedSubtitle(entries: readonly CastSubtitleFile[]): number {
+  const kept = entries.findLastIndex(({ keptTranslation }) => keptTranslation);
+  if (kept >= 0) return kept;
+  const ownDefault = entries.findIndex(({ track, hlsTrackId }) => track.isDefault && hlsTrackId === null);
+  if (ownDefault >= 0) return ownDefault;
+  const hlsDefault = entries.findIndex(({ track }) => track.isDefault);
+  return hlsDefault >= 0 ? hlsDefault : entries.length > 0 ? 0 : -1;
+}
+
+/** Undefined: it isn't there. */
+function preferredAudio(
+  tracks: readonly CastGatewayTrack[],
+  { automaticAudio, audioLabel: label, audioLanguage: language }: CastTrackPreference,
+): string | null | undefined {
+  if (automaticAudio) return null;
+  return tracks.find((track) => trackMatchesPreference(track, { label, language }))?.id;
+}
+
+/** Undefined: it isn't there. Null: nothing is preferred. */
+function preferredSubtitle(
+  entries: readonly CastSubtitleFile[],
+  { subtitlesDisabled, subtitleLabel: label, subtitleLanguage: language }: CastTrackPreference,
+): number | null | undefined {
+  if (subtitlesDisabled) return -1;
+  if (label === null) return null;
+  const index = entries.findIndex(({ track }) => trackMatchesPreference(track, { label, language }));
+  return index < 0 ? undefined : index;
+}
+
+export function trackSelection(
+  audioTracks: readonly CastGatewayTrack[],
+  entries: readonly CastSubtitleFile[],
+  marks: TrackMarks,
+  preferenceMatched: boolean,
+): CastTrackSelection {
+  const audio = audioTracks.find(({ id }) => id === marks.audioTrackId);
+  const chosen = entries[marks.subtitleIndex];
+  const hlsSubtitleTrackId = chosen?.hlsTrackId ?? null;
+  return {
+    subtitles: entries
+      .filter(({ hlsTrackId }) => hlsTrackId === null)
+      .map((entry) => ({ ...entry.track, isDefault: entry === chosen })),
+    audioTrackId: marks.audioTrackId,
+    hlsSubtitleTrackId,
+    disableHlsSubtitles: hlsSubtitleTrackId === null && entries.some(({ hlsTrackId }) => hlsTrackId !== null),
+    preference: {
+      audioLabel: audio?.label ?? null,
+      audioLanguage: audio?.language ?? null,
+      automaticAudio: audio === undefined,
+      subtitleLabel: chosen?.track.label ?? null,
+      subtitleLanguage: chosen?.track.language ?? null,
+      subtitlesDisabled: chosen === undefined,
+    },
+    rememberPreference: marks.remember,
+    forgetPreference: preferenceMatched && !marks.remember,
+  };
+}

@@ -1,0 +1,2 @@
+export const castProtocols = ["googleCast", "airPlay", "dlna"] as const;
+export type CastProtocol = (typeof castProtocols)[number];
