@@ -89,8 +89,8 @@ export class CastSession implements CastSessionController {
 
   connectedReceiverName(): string | null {
     const { connection, protocol, device } = this.session.peek();
-    if (connection !== "connected" || protocol === "dlna") return null;
-    return device?.name.trim() || (protocol === "airPlay" ? "AirPlay" : "Chromecast");
+    if (connection !== "connected") return null;
+    return device?.name.trim() || { airPlay: "AirPlay", googleCast: "Chromecast", dlna: "DLNA" }[protocol];
   }
 
   castBarsBottomInset(): number {

@@ -1,5 +1,6 @@
 import type { FunctionComponent } from "preact";
 import { useEffect, useState } from "preact/hooks";
+import { CastAction } from "../../cast_flow/views/cast_action.tsx";
 import { findOrNull } from "../../services/registry.ts";
 import { formatByteSize } from "../../shared/file_size_text.ts";
 import {
@@ -65,6 +66,7 @@ export function DownloadsPage({ torrentsTab: TorrentsTab = null }: DownloadsPage
                 name={pick("Abrir contenido", "Open content")}
                 onTap={openContent}
               />
+              <CastAction />
             </>
           }
           tabs={
