@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
@@ -68,12 +68,10 @@ const reached = (state: MediaDownloadRecord["state"]) =>
   vi.waitFor(() => expect(current()).toMatchObject({ state }), { timeout: 20_000, interval: 20 });
 const workFolders = () => readdir(join(dataFolder, "support/lumora_web_downloads"));
 
-/** What lies in the work folders but for notes. */
-async function fetchedBytes(): Promise<number> {
-  const root = join(dataFolder, "support/lumora_web_downloads");
-  const names = await readdir(root, { recursive: true });
-  const sizes = names.map(async (name) => (/json$/.test(name) ? 0 : (await stat(join(root, name))).size));
-  return (await Promise.all(sizes)).filter((size) => size >= piece.length).reduce((sum, size) => sum + size, 0);
+/** How many pieces of the film are put together. */
+async function joinedPieces(id: string): Promise<number> {
+  const notes = await readFile(join(dataFolder, "support/lumora_web_downloads", id, "video.ts.resume.json"), "utf8");
+  return notes.split('"joined"').length - 1;
 }
 
 /** Holds back the last pieces until the answered function is called. */
@@ -94,8 +92,8 @@ function holdPieces(): () => void {
 
 test("a download that the application's end interrupted waits, and goes on with what is there", async () => {
   const release = holdPieces();
-  await add();
-  await vi.waitFor(async () => expect(await fetchedBytes()).toBe(3 * piece.length), { timeout: 10_000 });
+  const { id } = await add();
+  await vi.waitFor(async () => expect(await joinedPieces(id)).toBe(3), { timeout: 10_000 });
   await close();
   release();
   service.asked.length = 0;
@@ -103,7 +101,7 @@ test("a download that the application's end interrupted waits, and goes on with 
   await manager.restoreDownloads();
   expect(current()).toMatchObject({ state: "paused", status: "Pausada al cerrar la aplicación", speedBytes: 0 });
 
-  await manager.resumeDownload(current().id);
+  await manager.resumeDownload(id);
   await reached("completed");
   expect(service.asked.toSorted()).toEqual(["GET /3.ts", "GET /4.ts", "GET /5.ts"]);
   const { outputUri, downloadDirectory, folderName, downloadedBytes, totalBytes } = current();
@@ -188,6 +186,22 @@ test("a failure names its reason and leaves no film; trying again asks the serve
   await manager.resumeDownload(id);
   await reached("completed");
   expect(service.asked).toContain("GET /film.m3u8");
+});
+
+test("a download whose address ran out goes on when the film is chosen again", async () => {
+  const list = service.pages.get("/film.m3u8") as string;
+  let pass = "1";
+  service.pages.set("/film.m3u8", (request, response) => {
+    if (request.url?.endsWith(`pass=${pass}`)) send(Buffer.from(list))(request, response);
+    else response.writeHead(403).end();
+  });
+  const { id } = await add("/film.m3u8?pass=1");
+  pass = "2";
+  await reached("failed");
+  expect(current().error).toBe("El servidor rechazó la descarga.");
+  await expect(add("/film.m3u8?pass=2")).rejects.toThrow("Usa Reintentar");
+  await manager.resumeDownload(id);
+  await reached("completed");
 });
 
 test.each<[string, (plan: Record<string, unknown>) => unknown]>([
