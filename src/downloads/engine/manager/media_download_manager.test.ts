@@ -67,6 +67,11 @@ const current = () => manager.records.value[0]!;
 const reached = (state: MediaDownloadRecord["state"]) =>
   vi.waitFor(() => expect(current()).toMatchObject({ state }), { timeout: 20_000, interval: 20 });
 const workFolders = () => readdir(join(dataFolder, "support/lumora_web_downloads"));
+const noWorkFolders = async () => expect(await workFolders()).toEqual([]);
+async function completed(): Promise<void> {
+  await reached("completed");
+  await vi.waitFor(noWorkFolders);
+}
 
 /** How many pieces of the film are put together. */
 async function joinedPieces(id: string): Promise<number> {
@@ -102,13 +107,12 @@ test("a download that the application's end interrupted waits, and goes on with 
   expect(current()).toMatchObject({ state: "paused", status: "Pausada al cerrar la aplicación", speedBytes: 0 });
 
   await manager.resumeDownload(id);
-  await reached("completed");
+  await completed();
   expect(service.asked.toSorted()).toEqual(["GET /3.ts", "GET /4.ts", "GET /5.ts"]);
   const { outputUri, downloadDirectory, folderName, downloadedBytes, totalBytes } = current();
   expect(outputUri).toBe(join(downloadDirectory, folderName, "Mi film.mp4"));
   expect(await readdir(dirname(outputUri!))).toEqual(["Mi film.mp4"]);
   expect(downloadedBytes).toBe(totalBytes);
-  expect(await workFolders()).toEqual([]);
   await expect(add("/film.m3u8?pass=2")).rejects.toThrow("Este video ya está descargado.");
 });
 
@@ -125,7 +129,7 @@ test("what the user stops stays stopped: paused at once, removed for good", asyn
   await manager.resumeDownload(id);
   await reached("downloading");
   await manager.removeDownload(id, { deleteFiles: true });
-  await vi.waitFor(async () => expect(await workFolders()).toEqual([]));
+  await vi.waitFor(noWorkFolders);
   expect(manager.records.value).toEqual([]);
   expect(await platform().preferences.getString(storageKey)).toBe("[]");
 });
@@ -140,7 +144,7 @@ test("no other file is written over; a film that was saved when the application 
   await mkdir(saved);
   await writeFile(join(saved, "Mi film.mp4"), "mine");
   release();
-  await reached("completed");
+  await completed();
   expect(current().outputUri).toBe(join(saved, "Mi film (2).mp4"));
   expect(await readFile(join(saved, "Mi film.mp4"), "utf8")).toBe("mine");
 
@@ -153,7 +157,7 @@ test("no other file is written over; a film that was saved when the application 
   await manager.restoreDownloads();
   service.asked.length = 0;
   await manager.resumeDownload(id);
-  await reached("completed");
+  await completed();
   expect(service.asked).toEqual([]);
   expect(current().outputUri).toBe(join(saved, "Mi film (2).mp4"));
   expect(await readdir(saved)).toHaveLength(2);
@@ -165,7 +169,7 @@ test("a film goes into a folder that the user granted, and leaves nothing there 
   await globalSettings.save({ ...globalSettings.configuration.peek(), downloadDirectory: uri });
   try {
     const { id, folderName } = await add();
-    await reached("completed");
+    await completed();
     expect(current()).toMatchObject({ outputUri: expect.stringMatching(/^content:/), outputFileName: "Mi film.mp4" });
     expect(await readdir(join(granted, folderName))).toEqual(["Mi film.mp4"]);
     await manager.removeDownload(id, { deleteFiles: true });
@@ -184,7 +188,7 @@ test("a failure names its reason and leaves no film; trying again asks the serve
   service.pages.set("/4.ts", piece);
   service.asked.length = 0;
   await manager.resumeDownload(id);
-  await reached("completed");
+  await completed();
   expect(service.asked).toContain("GET /film.m3u8");
 });
 
@@ -201,7 +205,7 @@ test("a download whose address ran out goes on when the film is chosen again", a
   expect(current().error).toBe("El servidor rechazó la descarga.");
   await expect(add("/film.m3u8?pass=2")).rejects.toThrow("Usa Reintentar");
   await manager.resumeDownload(id);
-  await reached("completed");
+  await completed();
 });
 
 test.each<[string, (plan: Record<string, unknown>) => unknown]>([
@@ -218,7 +222,7 @@ test.each<[string, (plan: Record<string, unknown>) => unknown]>([
   await writeFile(path, typeof changed === "string" ? changed : JSON.stringify(changed));
   release();
   await manager.resumeDownload(id);
-  await reached("completed");
+  await completed();
   expect(await readdir(join(dataFolder, "support"))).not.toContain("stolen.mp4");
 });
 
