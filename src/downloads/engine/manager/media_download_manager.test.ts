@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
@@ -67,13 +67,16 @@ const current = () => manager.records.value[0]!;
 const reached = (state: MediaDownloadRecord["state"]) =>
   vi.waitFor(() => expect(current()).toMatchObject({ state }), { timeout: 20_000, interval: 20 });
 const workFolders = () => readdir(join(dataFolder, "support/lumora_web_downloads"));
+const noWorkFolders = async () => expect(await workFolders()).toEqual([]);
+async function completed(): Promise<void> {
+  await reached("completed");
+  await vi.waitFor(noWorkFolders);
+}
 
-/** What lies in the work folders but for notes. */
-async function fetchedBytes(): Promise<number> {
-  const root = join(dataFolder, "support/lumora_web_downloads");
-  const names = await readdir(root, { recursive: true });
-  const sizes = names.map(async (name) => (/json$/.test(name) ? 0 : (await stat(join(root, name))).size));
-  return (await Promise.all(sizes)).filter((size) => size >= piece.length).reduce((sum, size) => sum + size, 0);
+/** How many pieces of the film are put together. */
+async function joinedPieces(id: string): Promise<number> {
+  const notes = await readFile(join(dataFolder, "support/lumora_web_downloads", id, "video.ts.resume.json"), "utf8");
+  return notes.split('"joined"').length - 1;
 }
 
 /** Holds back the last pieces until the answered function is called. */
@@ -94,8 +97,8 @@ function holdPieces(): () => void {
 
 test("a download that the application's end interrupted waits, and goes on with what is there", async () => {
   const release = holdPieces();
-  await add();
-  await vi.waitFor(async () => expect(await fetchedBytes()).toBe(3 * piece.length), { timeout: 10_000 });
+  const { id } = await add();
+  await vi.waitFor(async () => expect(await joinedPieces(id)).toBe(3), { timeout: 10_000 });
   await close();
   release();
   service.asked.length = 0;
@@ -103,14 +106,13 @@ test("a download that the application's end interrupted waits, and goes on with 
   await manager.restoreDownloads();
   expect(current()).toMatchObject({ state: "paused", status: "Pausada al cerrar la aplicación", speedBytes: 0 });
 
-  await manager.resumeDownload(current().id);
-  await reached("completed");
+  await manager.resumeDownload(id);
+  await completed();
   expect(service.asked.toSorted()).toEqual(["GET /3.ts", "GET /4.ts", "GET /5.ts"]);
   const { outputUri, downloadDirectory, folderName, downloadedBytes, totalBytes } = current();
   expect(outputUri).toBe(join(downloadDirectory, folderName, "Mi film.mp4"));
   expect(await readdir(dirname(outputUri!))).toEqual(["Mi film.mp4"]);
   expect(downloadedBytes).toBe(totalBytes);
-  expect(await workFolders()).toEqual([]);
   await expect(add("/film.m3u8?pass=2")).rejects.toThrow("Este video ya está descargado.");
 });
 
@@ -127,7 +129,7 @@ test("what the user stops stays stopped: paused at once, removed for good", asyn
   await manager.resumeDownload(id);
   await reached("downloading");
   await manager.removeDownload(id, { deleteFiles: true });
-  await vi.waitFor(async () => expect(await workFolders()).toEqual([]));
+  await vi.waitFor(noWorkFolders);
   expect(manager.records.value).toEqual([]);
   expect(await platform().preferences.getString(storageKey)).toBe("[]");
 });
@@ -142,7 +144,7 @@ test("no other file is written over; a film that was saved when the application 
   await mkdir(saved);
   await writeFile(join(saved, "Mi film.mp4"), "mine");
   release();
-  await reached("completed");
+  await completed();
   expect(current().outputUri).toBe(join(saved, "Mi film (2).mp4"));
   expect(await readFile(join(saved, "Mi film.mp4"), "utf8")).toBe("mine");
 
@@ -155,7 +157,7 @@ test("no other file is written over; a film that was saved when the application 
   await manager.restoreDownloads();
   service.asked.length = 0;
   await manager.resumeDownload(id);
-  await reached("completed");
+  await completed();
   expect(service.asked).toEqual([]);
   expect(current().outputUri).toBe(join(saved, "Mi film (2).mp4"));
   expect(await readdir(saved)).toHaveLength(2);
@@ -167,7 +169,7 @@ test("a film goes into a folder that the user granted, and leaves nothing there 
   await globalSettings.save({ ...globalSettings.configuration.peek(), downloadDirectory: uri });
   try {
     const { id, folderName } = await add();
-    await reached("completed");
+    await completed();
     expect(current()).toMatchObject({ outputUri: expect.stringMatching(/^content:/), outputFileName: "Mi film.mp4" });
     expect(await readdir(join(granted, folderName))).toEqual(["Mi film.mp4"]);
     await manager.removeDownload(id, { deleteFiles: true });
@@ -186,8 +188,24 @@ test("a failure names its reason and leaves no film; trying again asks the serve
   service.pages.set("/4.ts", piece);
   service.asked.length = 0;
   await manager.resumeDownload(id);
-  await reached("completed");
+  await completed();
   expect(service.asked).toContain("GET /film.m3u8");
+});
+
+test("a download whose address ran out goes on when the film is chosen again", async () => {
+  const list = service.pages.get("/film.m3u8") as string;
+  let pass = "1";
+  service.pages.set("/film.m3u8", (request, response) => {
+    if (request.url?.endsWith(`pass=${pass}`)) send(Buffer.from(list))(request, response);
+    else response.writeHead(403).end();
+  });
+  const { id } = await add("/film.m3u8?pass=1");
+  pass = "2";
+  await reached("failed");
+  expect(current().error).toBe("El servidor rechazó la descarga.");
+  await expect(add("/film.m3u8?pass=2")).rejects.toThrow("Usa Reintentar");
+  await manager.resumeDownload(id);
+  await completed();
 });
 
 test.each<[string, (plan: Record<string, unknown>) => unknown]>([
@@ -204,7 +222,7 @@ test.each<[string, (plan: Record<string, unknown>) => unknown]>([
   await writeFile(path, typeof changed === "string" ? changed : JSON.stringify(changed));
   release();
   await manager.resumeDownload(id);
-  await reached("completed");
+  await completed();
   expect(await readdir(join(dataFolder, "support"))).not.toContain("stolen.mp4");
 });
 

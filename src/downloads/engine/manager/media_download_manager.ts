@@ -67,7 +67,9 @@ export class MediaDownloadManager implements MediaDownloads, WebDownloadStorage 
     await this.restoreDownloads();
     const refuseDuplicate = () => {
       const existing = findDuplicate(this.records.peek(), analysis, selection);
-      if (existing) throw new MediaAlreadyDownloadedNotice(existing);
+      if (!existing) return;
+      this.#renewAddresses(existing, analysis);
+      throw new MediaAlreadyDownloadedNotice(existing);
     };
     refuseDuplicate();
     const downloadDirectory = await resolveDownloadDirectory();
@@ -97,6 +99,12 @@ export class MediaDownloadManager implements MediaDownloads, WebDownloadStorage 
     await this.#list.add(record);
     this.#scheduleQueue();
     return record;
+  }
+
+  /** Passes in addresses run out: without new ones, a download that stands still could never go on. */
+  #renewAddresses({ id, state, analysis: { title, kind } }: MediaDownloadRecord, analysis: MediaAnalysis): void {
+    const standsStill = (state === "paused" || state === "failed") && !this.#running.has(id);
+    if (standsStill && analysis.kind === kind) this.#list.replaceRecord(id, { analysis: { ...analysis, title } }, true);
   }
 
   /** Ends when it is paused. */
