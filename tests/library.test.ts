@@ -41,7 +41,7 @@ test("a film in an approved folder appears with its picture, plays with the subt
   await app.page.locator(".folder-chooser").getByText("Cine").click();
   await app.page.getByRole("button", { name: "Elegir esta carpeta" }).click();
 
-  const film = () => inFront(app.page).getByRole("button", { name: "Sierra #1.mp4" });
+  const film = () => inFront(app.page).getByRole("button", { name: /^Sierra #1\.mp4/ });
   await film().locator("img").waitFor();
   await film().click();
   await expect.poll(() => place(app.page)).toBeGreaterThan(0);

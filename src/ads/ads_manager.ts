@@ -105,7 +105,7 @@ export class AdsManager {
       if (this.#showNow()) await event.happened;
       event.cancel();
     }
-    openPage(request, this.#surroundings.isTv);
+    openPage(request);
   }
 
   /** Answers whether an ad shows. */
@@ -175,14 +175,10 @@ export class AdsManager {
   }
 }
 
-function openPage({ route, arguments: args }: RouteRequest, isTv: boolean): void {
+function openPage({ route, arguments: args }: RouteRequest): void {
   const navigator = find("navigator");
-  const current = navigator.currentRoute.peek();
   if (route === "/back") navigator.back();
-  // On a TV, titles that lead to titles don't pile up.
-  else if (isTv && route.startsWith("/details/") && current.startsWith("/details/"))
-    void navigator.offNamed(route, args);
-  else if (route !== current) void navigator.toNamed(route, args);
+  else if (route !== navigator.currentRoute.peek()) void navigator.toNamed(route, args);
 }
 
 /** A film in a small window waits, unseen, while an ad shows. */
