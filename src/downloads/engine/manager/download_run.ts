@@ -25,6 +25,12 @@ interface WorkFolder {
   readonly existed: boolean;
 }
 
+interface FoundPlan {
+  readonly plan: NativeMediaDownloadTask;
+  /** Every part was there already, by an earlier plan that still holds. */
+  readonly isComplete: boolean;
+}
+
 /** One attempt at a download: from its record to the saved film, or to the reason why not. */
 export class DownloadRun {
   readonly #id: string;
@@ -67,13 +73,13 @@ export class DownloadRun {
       speedBytes: 0,
       error: null,
     });
-    const plan = await this.#orStopped(this.#findPlan(record, folder));
-    if (!(await isOutputSaved(record, plan))) await this.#transfer(plan, folder);
+    const { plan, isComplete } = await this.#orStopped(this.#findPlan(record, folder));
+    if (!(await isOutputSaved(record, plan))) await this.#transfer(plan, folder, isComplete);
     await this.#save(plan);
     await deleteWorkFolders(this.#id);
   }
 
-  async #findPlan(record: MediaDownloadRecord, folder: WorkFolder): Promise<NativeMediaDownloadTask> {
+  async #findPlan(record: MediaDownloadRecord, folder: WorkFolder): Promise<FoundPlan> {
     const { totalBytes, downloadedBytes } = record;
     const isComplete = totalBytes >= 1 && downloadedBytes >= totalBytes;
     const kept =
@@ -88,15 +94,16 @@ export class DownloadRun {
       );
     }
     if (!kept || plan.expectedBytes !== found.expectedBytes) await storePlan(plan, folder.path);
-    if (!kept) return plan;
+    if (!kept) return { plan, isComplete: false };
     const { expectedBytes, expectedBytesExact, previousTotalBytes } = plan;
     const isOverEstimate = !expectedBytesExact && expectedBytes > 0 && expectedBytes * mostOverEstimate < totalBytes;
-    return {
+    const reused = {
       ...plan,
       reuseExistingArtifacts: true,
       previousTotalBytes: (isOverEstimate ? expectedBytes : totalBytes) || previousTotalBytes || expectedBytes,
       previousDownloadedBytes: downloadedBytes,
     };
+    return { plan: reused, isComplete };
   }
 
   async #buildPlan(
@@ -122,9 +129,8 @@ export class DownloadRun {
     };
   }
 
-  async #transfer(plan: NativeMediaDownloadTask, folder: WorkFolder): Promise<void> {
+  async #transfer(plan: NativeMediaDownloadTask, folder: WorkFolder, isComplete: boolean): Promise<void> {
     const total = plan.reuseExistingArtifacts ? plan.previousTotalBytes : plan.expectedBytes;
-    const isComplete = total >= 1 && plan.previousDownloadedBytes >= total;
     this.#change(
       {
         state: "downloading",
