@@ -58,6 +58,7 @@ export function DownloadsPage({ torrentsTab: TorrentsTab = null }: DownloadsPage
           subtitle={isOnWebTab && <RunningDownloads />}
           actions={
             <>
+              <CastAction />
               {tabs.index.value === downloadsTabs.library && <DeviceFoldersButton />}
               {isOnWebTab && <PauseOrResumeAll />}
               <PillButton
@@ -66,7 +67,6 @@ export function DownloadsPage({ torrentsTab: TorrentsTab = null }: DownloadsPage
                 name={pick("Abrir contenido", "Open content")}
                 onTap={openContent}
               />
-              <CastAction />
             </>
           }
           tabs={

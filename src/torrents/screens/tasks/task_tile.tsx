@@ -99,7 +99,6 @@ export function TaskTile({ id, offersCast }: TaskTileProps) {
           <Action icon={PlayIcon} name={pick("Reanudar", "Resume")} onTap={on(resumeTask)} />
         )}
         {state === "failed" && <Action icon={RefreshIcon} name={pick("Reintentar", "Retry")} onTap={on(resumeTask)} />}
-        {canCast && <Action icon={CastIcon} name={pick("Enviar a TV", "Cast to TV")} onTap={on(castFromTask)} />}
         {canPlay && (
           <PillButton
             small
@@ -110,6 +109,7 @@ export function TaskTile({ id, offersCast }: TaskTileProps) {
             onTap={on(playFromTask)}
           />
         )}
+        {canCast && <Action icon={CastIcon} name={pick("Enviar a TV", "Cast to TV")} onTap={on(castFromTask)} />}
       </div>
       {error && <p class="task-tile__error">{torrentFaultText(error)}</p>}
     </article>
