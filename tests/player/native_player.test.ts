@@ -1,9 +1,9 @@
 import type { FrameLocator, Page } from "playwright-core";
 import { expect, inject, test } from "vitest";
-import { type App, inFront, startApp } from "./harness.ts";
-import { buildPageScript } from "./page_script.ts";
+import { type App, inFront, startApp } from "../harness.ts";
+import { buildPageScript } from "../page_script.ts";
 
-declare const nativePlayerPage: typeof import("./pages/native_player_page.ts");
+declare const nativePlayerPage: typeof import("../pages/native_player_page.ts");
 
 const playerIn = (page: Page) => page.frameLocator("iframe.native-player");
 

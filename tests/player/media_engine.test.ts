@@ -6,11 +6,11 @@ import { type AddressInfo, connect, createServer, type Socket } from "node:net";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, inject, test } from "vitest";
-import { makeTestMedia } from "../host/media/testing/test_media.ts";
-import { type App, startApp } from "./harness.ts";
-import { buildPageScript } from "./page_script.ts";
+import { makeTestMedia } from "../../host/media/testing/test_media.ts";
+import { type App, startApp } from "../harness.ts";
+import { buildPageScript } from "../page_script.ts";
 
-declare const playerPage: typeof import("./pages/player_page.ts");
+declare const playerPage: typeof import("../pages/player_page.ts");
 declare global {
   var playing: InstanceType<typeof playerPage.Playing>;
 }

@@ -2,11 +2,11 @@ import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import type { CastTrackSelection } from "../src/cast_flow/tracks/track_choice.ts";
-import { startApp } from "./harness.ts";
-import { buildPageScript } from "./page_script.ts";
+import type { CastTrackSelection } from "../../src/cast_flow/tracks/track_choice.ts";
+import { startApp } from "../harness.ts";
+import { buildPageScript } from "../page_script.ts";
 
-declare const tracksPage: typeof import("./pages/cast_tracks_page.tsx");
+declare const tracksPage: typeof import("../pages/cast_tracks_page.tsx");
 declare global {
   var answer: Promise<CastTrackSelection | null>;
 }

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterEach, expect, test } from "vitest";
-import { inFront, startApp } from "./harness.ts";
+import { inFront, startApp } from "../harness.ts";
 import { connectTo, startTelevision, type Television } from "./television.ts";
 
 const name = `TV ${process.pid}`;

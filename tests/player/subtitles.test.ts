@@ -1,9 +1,9 @@
 import type { Page } from "playwright-core";
 import { afterEach, beforeAll, expect, inject, test } from "vitest";
-import { startApp } from "./harness.ts";
-import { buildPageScript } from "./page_script.ts";
+import { startApp } from "../harness.ts";
+import { buildPageScript } from "../page_script.ts";
 
-declare const subtitlePage: typeof import("./pages/subtitle_page.tsx");
+declare const subtitlePage: typeof import("../pages/subtitle_page.tsx");
 declare global {
   var reading: InstanceType<typeof subtitlePage.Reading>;
 }

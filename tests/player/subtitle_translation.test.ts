@@ -1,7 +1,7 @@
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { inFront, startApp } from "./harness.ts";
+import { inFront, startApp } from "../harness.ts";
 
 let service: Server;
 let requests = 0;

@@ -1,9 +1,9 @@
 import type { Page } from "playwright-core";
 import { afterEach, beforeAll, expect, inject, test } from "vitest";
-import { startApp } from "./harness.ts";
-import { buildPageScript } from "./page_script.ts";
+import { startApp } from "../harness.ts";
+import { buildPageScript } from "../page_script.ts";
 
-declare const framePage: typeof import("./pages/player_frame_page.tsx");
+declare const framePage: typeof import("../pages/player_frame_page.tsx");
 declare global {
   var film: InstanceType<typeof framePage.FramedFilm>;
 }

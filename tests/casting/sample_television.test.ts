@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from "vitest";
-import { inFront, startApp } from "./harness.ts";
+import { inFront, startApp } from "../harness.ts";
 import { connectTo, startTelevision, type Television } from "./television.ts";
 
 let television: Television | null = null;

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from "vitest";
-import { type FakeRenderer, startFakeRenderer } from "../src/cast/dlna/testing/fake_renderer.ts";
-import { inFront, startApp } from "./harness.ts";
+import { type FakeRenderer, startFakeRenderer } from "../../src/cast/dlna/testing/fake_renderer.ts";
+import { inFront, startApp } from "../harness.ts";
 
 let television: FakeRenderer | null = null;
 afterEach(async () => {

@@ -2,10 +2,10 @@ import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, inject, test } from "vitest";
-import { startApp } from "./harness.ts";
-import { buildPageScript } from "./page_script.ts";
+import { startApp } from "../harness.ts";
+import { buildPageScript } from "../page_script.ts";
 
-declare const framePage: typeof import("./pages/player_frame_page.tsx");
+declare const framePage: typeof import("../pages/player_frame_page.tsx");
 declare global {
   var film: InstanceType<typeof framePage.FramedFilm>;
 }

@@ -4,7 +4,7 @@ import { resolve } from "node:path";
 import { createInterface } from "node:readline";
 import type { Page } from "playwright-core";
 
-const main = resolve(import.meta.dirname, "../sample/receivers/main.ts");
+const main = resolve(import.meta.dirname, "../../sample/receivers/main.ts");
 
 /** A sample television in the network, with its screen in a page beside the application's. */
 export interface Television {

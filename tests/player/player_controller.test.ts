@@ -1,10 +1,10 @@
 import { setTimeout } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { afterEach, beforeAll, expect, inject, test } from "vitest";
-import { type App, startApp } from "./harness.ts";
-import { buildPageScript } from "./page_script.ts";
+import { type App, startApp } from "../harness.ts";
+import { buildPageScript } from "../page_script.ts";
 
-declare const controllerPage: typeof import("./pages/controller_page.tsx");
+declare const controllerPage: typeof import("../pages/controller_page.tsx");
 declare global {
   var watching: InstanceType<typeof controllerPage.Watching>;
 }
