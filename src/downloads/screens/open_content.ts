@@ -14,7 +14,7 @@ import { hideSnackBar, pick, showSnackBar } from "../../ui_kit/index.ts";
 import { downloadsTabIndex, downloadsTabs } from "../engine/downloads_tab.ts";
 import { openTorrentInDownloads } from "../engine/open_torrent_in_downloads.ts";
 import { type MediaDownloadPreparationStage, startMediaDownload } from "../engine/start_download.ts";
-import { playInFullScreenPlayer } from "./playing/play_local_media.ts";
+import { playInFullScreenPlayer } from "./play_local_media.ts";
 import { showDownloadsMessage } from "./show_downloads_message.ts";
 
 /** Lets the user play, cast or download anything that has an address or lies on the device. `signal`: of the page. */

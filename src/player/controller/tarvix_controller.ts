@@ -20,9 +20,9 @@ import { chooseSubtitle, listSubtitles } from "../tracks/subtitle_menu.ts";
 import type { VideoValue } from "../video/video_value.ts";
 import { ControllerState, type EngineSwitchHooks, type TarvixEventListener } from "./controller_state.ts";
 import { beginControlsHold, endControlsHold, holdControlsDuring, setControlsEnabled } from "./controls_visibility.ts";
-import { resolveEngine } from "./engine_choice.ts";
-import { dropEnginePlayer } from "./engine_player.ts";
-import { switchEngine } from "./engine_switch.ts";
+import { resolveEngine } from "./engine/engine_choice.ts";
+import { dropEnginePlayer } from "./engine/engine_player.ts";
+import { switchEngine } from "./engine/engine_switch.ts";
 import { canEnterPictureInPicture, enablePictureInPicture, setFullScreen } from "./full_screen.ts";
 import { onAppLifecycleChanged, onPlayerVisibilityChanged } from "./lifecycle.ts";
 import { type SetupOptions, setupDataSource } from "./opening.ts";
@@ -38,7 +38,7 @@ import {
   setSubtitleSync,
   upsertSubtitleSource,
 } from "./subtitle_settings.ts";
-import { followTorrentSession, releaseTorrentSession } from "./torrent_session.ts";
+import { followTorrentSession, releaseTorrentSession } from "./torrent/torrent_session.ts";
 import { cancelNextVideoCountdown, pause, play, playNextVideo, seekTo, setSpeed, setVolume } from "./transport.ts";
 
 /** The signals of a state, for reading. */

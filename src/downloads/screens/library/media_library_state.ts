@@ -8,7 +8,7 @@ import { deviceMediaKinds, type LibraryItem } from "../../engine/library/library
 import { librarySignature } from "../../engine/library/library_items.ts";
 import { loadMediaLibrary, type MediaLibraryResult } from "../../engine/library/load_media_library.ts";
 import { openLibraryItem } from "../../engine/library/open_library_item.ts";
-import { playLocalMedia } from "../playing/play_local_media.ts";
+import { playLocalMedia } from "../play_local_media.ts";
 import { showDownloadsMessage } from "../show_downloads_message.ts";
 
 declare module "../../../services/registry.ts" {

@@ -27,7 +27,7 @@ import {
   type MediaDownloadTaskState,
 } from "../../engine/records/media_download_record.ts";
 import type { MediaDownloads } from "../../engine/records/media_downloads.ts";
-import { playLocalMedia } from "../playing/play_local_media.ts";
+import { playLocalMedia } from "../play_local_media.ts";
 import { webDownloadMenu } from "./web_download_menu.tsx";
 import { downloadProgress, statusLine, tracksLine } from "./web_download_texts.ts";
 import "./web_download_tile.css";

@@ -1,10 +1,10 @@
-import { TarvixController } from "../../../player/controller/tarvix_controller.ts";
-import { showStandalonePlayer } from "../../../player/frame/standalone_player_page.tsx";
-import type { TarvixDataSource } from "../../../player/sources/data_source.ts";
-import { playLocalInNativePlayer } from "../../../player_screen/native/play_local.ts";
-import { miniPlayerSession } from "../../../player_screen/open_player_page.ts";
-import { localPlaybackConfiguration } from "../../../player_screen/players/local_playback_configuration.ts";
-import { find } from "../../../services/registry.ts";
+import { TarvixController } from "../../player/controller/tarvix_controller.ts";
+import { showStandalonePlayer } from "../../player/frame/standalone_player_page.tsx";
+import type { TarvixDataSource } from "../../player/sources/data_source.ts";
+import { playLocalInNativePlayer } from "../../player_screen/native/play_local.ts";
+import { miniPlayerSession } from "../../player_screen/open_player_page.ts";
+import { localPlaybackConfiguration } from "../../player_screen/players/local_playback_configuration.ts";
+import { find } from "../../services/registry.ts";
 
 /**
  * In the full-screen player, or on a page of its own where that one can't play it. Ends when the player is closed, or

@@ -1,6 +1,6 @@
-import { forgetPlaybackProgress } from "../memory/playback_progress.ts";
-import type { VideoEvent, VideoEventType } from "../video/video_event.ts";
-import type { ControllerState } from "./controller_state.ts";
+import { forgetPlaybackProgress } from "../../memory/playback_progress.ts";
+import type { VideoEvent, VideoEventType } from "../../video/video_event.ts";
+import type { ControllerState } from "../controller_state.ts";
 
 /** Tells the listeners of the controller what the engine reports by itself. */
 export function hearEngineEvents(state: ControllerState): void {

@@ -1,20 +1,20 @@
-import { errorText, log } from "../../shared/log.ts";
+import { errorText, log } from "../../../shared/log.ts";
 import {
   isOutOfSpace,
   isSubtitleReady,
   type TarvixTorrentDownloadStatus,
   type TarvixTorrentSubtitle,
-} from "../../shared/torrent_status.ts";
-import { hideSnackBar, pick, showSnackBar } from "../../ui_kit/index.ts";
-import { showPlayerSettings } from "../settings/show_player_settings.ts";
-import { isTorrent, type TarvixDataSource } from "../sources/data_source.ts";
-import { createSubtitlesSource, type TarvixSubtitlesSource } from "../subtitles/subtitle_source.ts";
-import { completedFileAt } from "../torrent/completed_download.ts";
-import { type PlaybackPlace, torrentQueue, torrentStreams } from "../torrent/torrent_streams.ts";
-import { addSubtitleSource } from "../tracks/subtitle_choice.ts";
-import type { ControllerState } from "./controller_state.ts";
-import { afterSourceOpened } from "./loading.ts";
-import { restoreSelections } from "./selections.ts";
+} from "../../../shared/torrent_status.ts";
+import { hideSnackBar, pick, showSnackBar } from "../../../ui_kit/index.ts";
+import { showPlayerSettings } from "../../settings/show_player_settings.ts";
+import { isTorrent, type TarvixDataSource } from "../../sources/data_source.ts";
+import { createSubtitlesSource, type TarvixSubtitlesSource } from "../../subtitles/subtitle_source.ts";
+import { completedFileAt } from "../../torrent/completed_download.ts";
+import { type PlaybackPlace, torrentQueue, torrentStreams } from "../../torrent/torrent_streams.ts";
+import { addSubtitleSource } from "../../tracks/subtitle_choice.ts";
+import type { ControllerState } from "../controller_state.ts";
+import { afterSourceOpened } from "../loading.ts";
+import { restoreSelections } from "../selections.ts";
 import { onTorrentDownload, onTorrentPeerStats } from "./torrent_events.ts";
 import { describeMatch, loadCompletedFile } from "./torrent_loading.ts";
 

@@ -1,7 +1,7 @@
-import { find } from "../../services/registry.ts";
-import { appName } from "../../shared/app_name.ts";
-import { ExpandIcon, PillButton } from "../../ui_kit/index.ts";
-import { tourKeyFor } from "../tour/tour_targets.ts";
+import { find } from "../../../services/registry.ts";
+import { appName } from "../../../shared/app_name.ts";
+import { ExpandIcon, PillButton } from "../../../ui_kit/index.ts";
+import { tourKeyFor } from "../../tour/tour_targets.ts";
 
 /** The catalogue site that shows; a tap offers the others. */
 export function SiteSelectorChip() {

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { put } from "../../services/registry.ts";
-import type { TarvixTorrentDownloadStatus, TarvixTorrentMetadata } from "../../shared/torrent_status.ts";
-import { currentSnackBar } from "../../ui_kit/overlays/messages.ts";
-import { defaultGlobalConfiguration } from "../settings/global_configuration.ts";
-import { globalSettings } from "../settings/global_settings.ts";
-import { defaultTorrentOptions } from "../sources/torrent_options.ts";
-import type { TorrentSessionListener, TorrentStreams } from "../torrent/torrent_streams.ts";
-import { createTestPlayer, film } from "./testing/test_player.ts";
+import { put } from "../../../services/registry.ts";
+import type { TarvixTorrentDownloadStatus, TarvixTorrentMetadata } from "../../../shared/torrent_status.ts";
+import { currentSnackBar } from "../../../ui_kit/overlays/messages.ts";
+import { defaultGlobalConfiguration } from "../../settings/global_configuration.ts";
+import { globalSettings } from "../../settings/global_settings.ts";
+import { defaultTorrentOptions } from "../../sources/torrent_options.ts";
+import type { TorrentSessionListener, TorrentStreams } from "../../torrent/torrent_streams.ts";
+import { createTestPlayer, film } from "../testing/test_player.ts";
 
 const stream = "http://127.0.0.1:1/stream";
 const magnet = "magnet:?xt=urn:btih:abc";

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import { linkAddress } from "../link_address.ts";
 import { formatMoneyShort, formatRuntime } from "./info_texts.ts";
-import { linkAddress } from "./link_address.ts";
 
 test.each([
   ["https://example.com/a b", "https://example.com/a%20b"],

@@ -1,14 +1,14 @@
-import { openGenre } from "../../catalogue/genres/genre_arguments.ts";
-import { find } from "../../services/registry.ts";
-import { isTorrentSite, tmdbImageUrl } from "../../shared/items/index.ts";
-import type { Item } from "../../shared/messages/index.ts";
-import { AppImage, pick, ReadMoreText } from "../../ui_kit/index.ts";
-import { CardStrip } from "../sections/card_strip.tsx";
-import { GenreChip } from "../sections/genre_chips.tsx";
-import { FeaturedTeamSection } from "../sections/person_cards.tsx";
-import { ReleaseDatesSection } from "../sections/release_dates_section.tsx";
-import { TrailersSection } from "../sections/trailers_section.tsx";
-import { CollectionBanner } from "./collection_banner.tsx";
+import { openGenre } from "../../../catalogue/genres/genre_arguments.ts";
+import { find } from "../../../services/registry.ts";
+import { isTorrentSite, tmdbImageUrl } from "../../../shared/items/index.ts";
+import type { Item } from "../../../shared/messages/index.ts";
+import { AppImage, pick, ReadMoreText } from "../../../ui_kit/index.ts";
+import { CardStrip } from "../../sections/card_strip.tsx";
+import { GenreChip } from "../../sections/genre_chips.tsx";
+import { FeaturedTeamSection } from "../../sections/person_cards.tsx";
+import { ReleaseDatesSection } from "../../sections/release_dates_section.tsx";
+import { TrailersSection } from "../../sections/trailers_section.tsx";
+import { CollectionBanner } from "../collection_banner.tsx";
 import { InfoRow } from "./info_row.tsx";
 import {
   episodeText,

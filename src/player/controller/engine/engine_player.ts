@@ -1,9 +1,9 @@
-import type { TarvixEngine } from "../settings/engine_preference.ts";
-import type { TarvixNetworkBufferingConfiguration } from "../sources/buffering.ts";
-import { VideoController } from "../video/video_controller.ts";
-import type { VideoPlatform } from "../video/video_platform.ts";
-import type { ControllerState } from "./controller_state.ts";
-import { listenToValue } from "./value_listener.ts";
+import type { TarvixEngine } from "../../settings/engine_preference.ts";
+import type { TarvixNetworkBufferingConfiguration } from "../../sources/buffering.ts";
+import { VideoController } from "../../video/video_controller.ts";
+import type { VideoPlatform } from "../../video/video_platform.ts";
+import type { ControllerState } from "../controller_state.ts";
+import { listenToValue } from "../value_listener.ts";
 
 /** Keeps the engine's player where it fits the next source; `isWorn`: it is replaced all the same. */
 export async function provideEnginePlayer(
@@ -40,7 +40,7 @@ export async function dropEnginePlayer(state: ControllerState): Promise<void> {
 
 /** Fetched only when somebody wants it. */
 async function createVlcPlatform({ subtitleFontSize, subtitleFontColor }: ControllerState): Promise<VideoPlatform> {
-  const { VlcVideoPlatform } = await import("../vlc/vlc_video_platform.ts");
+  const { VlcVideoPlatform } = await import("../../vlc/vlc_video_platform.ts");
   return new VlcVideoPlatform(subtitleFontSize.peek(), subtitleFontColor.peek());
 }
 

@@ -1,7 +1,7 @@
 import type { ComponentChildren } from "preact";
-import { platform } from "../../platform/index.ts";
-import { AppImage, countryFlag } from "../../ui_kit/index.ts";
-import { linkAddress } from "./link_address.ts";
+import { platform } from "../../../platform/index.ts";
+import { AppImage, countryFlag } from "../../../ui_kit/index.ts";
+import { linkAddress } from "../link_address.ts";
 import "./info_row.css";
 
 interface InfoRowProps {

@@ -1,4 +1,4 @@
-import type { TarvixEngine } from "../settings/engine_preference.ts";
+import type { TarvixEngine } from "../../settings/engine_preference.ts";
 
 /** Those that the viewer may ask for. */
 export const availableEngines: readonly TarvixEngine[] = ["media3"];

@@ -3,9 +3,9 @@ import type {
   TarvixTorrentMetadata,
   TarvixTorrentPeerStats,
   TarvixTorrentProgress,
-} from "../../shared/torrent_status.ts";
-import { progressFraction, torrentProgressToMap } from "../../shared/torrent_status.ts";
-import type { ControllerState } from "./controller_state.ts";
+} from "../../../shared/torrent_status.ts";
+import { progressFraction, torrentProgressToMap } from "../../../shared/torrent_status.ts";
+import type { ControllerState } from "../controller_state.ts";
 
 export function onTorrentProgress(state: ControllerState, progress: TarvixTorrentProgress): void {
   const { connectedSeeders, connectedLeechers, knownPeers } = progress;

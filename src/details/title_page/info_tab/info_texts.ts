@@ -1,7 +1,7 @@
-import { itemExtras } from "../../shared/items/index.ts";
-import type { Episode, ItemBox, MediaType } from "../../shared/messages/index.ts";
-import { formatDate, pick } from "../../ui_kit/index.ts";
-import { isoDate } from "../iso_date.ts";
+import { itemExtras } from "../../../shared/items/index.ts";
+import type { Episode, ItemBox, MediaType } from "../../../shared/messages/index.ts";
+import { formatDate, pick } from "../../../ui_kit/index.ts";
+import { isoDate } from "../../iso_date.ts";
 
 export const noOverviewText = () => pick("No hay descripción disponible.", "No description is available.");
 

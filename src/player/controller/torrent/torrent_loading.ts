@@ -1,15 +1,15 @@
-import { find } from "../../services/registry.ts";
-import { errorText, log } from "../../shared/log.ts";
-import { pick } from "../../ui_kit/index.ts";
-import type { TarvixDataSource } from "../sources/data_source.ts";
-import { type CompletedDownloadMatch, findReusableDownload } from "../torrent/completed_download.ts";
-import { magnetFailureText } from "../torrent/torrent_failure.ts";
-import { torrentStreams } from "../torrent/torrent_streams.ts";
-import { addSubtitleSource, setSubtitlesSource } from "../tracks/subtitle_choice.ts";
-import type { VideoController } from "../video/video_controller.ts";
-import { erroneousVideoValue } from "../video/video_value.ts";
-import type { ControllerState } from "./controller_state.ts";
-import { loadOptions } from "./load_options.ts";
+import { find } from "../../../services/registry.ts";
+import { errorText, log } from "../../../shared/log.ts";
+import { pick } from "../../../ui_kit/index.ts";
+import type { TarvixDataSource } from "../../sources/data_source.ts";
+import { type CompletedDownloadMatch, findReusableDownload } from "../../torrent/completed_download.ts";
+import { magnetFailureText } from "../../torrent/torrent_failure.ts";
+import { torrentStreams } from "../../torrent/torrent_streams.ts";
+import { addSubtitleSource, setSubtitlesSource } from "../../tracks/subtitle_choice.ts";
+import type { VideoController } from "../../video/video_controller.ts";
+import { erroneousVideoValue } from "../../video/video_value.ts";
+import type { ControllerState } from "../controller_state.ts";
+import { loadOptions } from "../load_options.ts";
 import { clearTorrentProgress, onTorrentMetadata, onTorrentProgress } from "./torrent_events.ts";
 
 /** From a finished file, or else from the torrent engine. A failure is shown, and goes no further. */

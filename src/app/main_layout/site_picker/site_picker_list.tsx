@@ -1,6 +1,6 @@
-import { find } from "../../services/registry.ts";
-import { isTorrentSite } from "../../shared/items/index.ts";
-import { pick, RadioOptionRow } from "../../ui_kit/index.ts";
+import { find } from "../../../services/registry.ts";
+import { isTorrentSite } from "../../../shared/items/index.ts";
+import { pick, RadioOptionRow } from "../../../ui_kit/index.ts";
 import "./site_picker_list.css";
 
 interface SitePickerListProps {

@@ -1,11 +1,11 @@
-import type { TarvixEngine } from "../settings/engine_preference.ts";
-import { isTorrent, type TarvixDataSource } from "../sources/data_source.ts";
-import { torrentStreams } from "../torrent/torrent_streams.ts";
-import type { ControllerState } from "./controller_state.ts";
+import type { TarvixEngine } from "../../settings/engine_preference.ts";
+import { isTorrent, type TarvixDataSource } from "../../sources/data_source.ts";
+import { torrentStreams } from "../../torrent/torrent_streams.ts";
+import type { ControllerState } from "../controller_state.ts";
+import { type SetupOptions, setupDataSource } from "../opening.ts";
+import { onTorrentProgress } from "../torrent/torrent_events.ts";
+import { play } from "../transport.ts";
 import { availableEngines, resolveEngine } from "./engine_choice.ts";
-import { type SetupOptions, setupDataSource } from "./opening.ts";
-import { onTorrentProgress } from "./torrent_events.ts";
-import { play } from "./transport.ts";
 
 const firstPreparationMs = 2000;
 const autoplayRetryMs = 400;

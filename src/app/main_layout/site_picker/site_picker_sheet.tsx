@@ -1,6 +1,6 @@
 import type { ReadonlySignal } from "@preact/signals";
-import { errorText, log } from "../../shared/log.ts";
-import { pick, showBottomSheet } from "../../ui_kit/index.ts";
+import { errorText, log } from "../../../shared/log.ts";
+import { pick, showBottomSheet } from "../../../ui_kit/index.ts";
 import { SitePickerList } from "./site_picker_list.tsx";
 
 interface SiteChoice {
