@@ -6,7 +6,6 @@ import { AddIcon, EmptyState, PillButton, pick, TorrentIcon, useKeptScroll } fro
 import { torrentDownloadsPage } from "../engine/tasks/torrent_downloads_page.ts";
 import { addTorrent } from "./add/add_torrent.tsx";
 import { TaskTile } from "./tasks/task_tile.tsx";
-import "./colors.css";
 import "./torrent_downloads.css";
 
 interface TorrentDownloadsProps {

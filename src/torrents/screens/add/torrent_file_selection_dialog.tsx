@@ -3,7 +3,7 @@ import { formatByteSize } from "../../../shared/file_size_text.ts";
 import type { TarvixTorrentFile } from "../../../shared/torrent_status.ts";
 import { CheckIcon, displaySize, PillButton, pick, px, showDialog } from "../../../ui_kit/index.ts";
 import { FileEntry, fileIcon } from "../files/file_entry.tsx";
-import { LongList } from "../files/long_list.tsx";
+import { FileRows } from "../files/file_rows.tsx";
 import "./torrent_file_selection_dialog.css";
 
 /** Which files to download, by their index. Null: the selection stays as it was. */
@@ -53,7 +53,7 @@ function Content({ files, selection }: ContentProps) {
         <span class="torrent-selection__count">{`${selection.value.size}/${files.length}`}</span>
       </div>
       <div class="torrent-selection__files" data-focus-group="nearest">
-        <LongList
+        <FileRows
           count={files.length}
           rowHeight={72}
           label={pick("Archivos", "Files")}

@@ -1,9 +1,9 @@
 import type { ComponentChildren } from "preact";
 import { useLayoutEffect, useRef, useState } from "preact/hooks";
 import { focusablesIn, inputMode, linesToDraw, px, useVisibleLines } from "../../../ui_kit/index.ts";
-import "./long_list.css";
+import "./file_rows.css";
 
-interface LongListProps {
+interface FileRowsProps {
   readonly count: number;
   readonly rowHeight: number;
   readonly row: (index: number) => ComponentChildren;
@@ -15,7 +15,7 @@ interface LongListProps {
 }
 
 /** Rows of one height, of which only those on screen are there. It is part of what scrolls around it. */
-export function LongList({ count, rowHeight, row, keyOf, label, startAt = null }: LongListProps) {
+export function FileRows({ count, rowHeight, row, keyOf, label, startAt = null }: FileRowsProps) {
   const list = useRef<HTMLUListElement>(null);
   const visible = useVisibleLines(list, { axis: "vertical", count, step: rowHeight });
   const [focused, setFocused] = useState(startAt);
@@ -29,7 +29,7 @@ export function LongList({ count, rowHeight, row, keyOf, label, startAt = null }
   return (
     <ul
       ref={list}
-      class="long-list"
+      class="file-rows"
       aria-label={label}
       style={{ height: px(count * rowHeight) }}
       onFocusCapture={({ target }) => {
@@ -41,7 +41,7 @@ export function LongList({ count, rowHeight, row, keyOf, label, startAt = null }
       {linesToDraw(visible, focused, count).map((index) => (
         <li
           key={keyOf(index)}
-          class="long-list__row"
+          class="file-rows__row"
           data-place={index}
           aria-posinset={index + 1}
           aria-setsize={count}
