@@ -1,5 +1,6 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
 import { errorText, log } from "../../shared/log.ts";
+import { pick } from "../../ui_kit/texts/app_localizations.ts";
 import type { AirPlayDiagnosticsReport } from "../models/airplay_diagnostics.ts";
 import { BroadcastStream } from "../models/broadcast_stream.ts";
 import type { CastDevice, CastProtocol } from "../models/cast_device.ts";
@@ -180,11 +181,20 @@ export class UniversalCastController {
   async runAirPlayDiagnostics(device: CastDevice): Promise<AirPlayDiagnosticsReport> {
     this.#requireInitialized();
     if (device.protocol !== "airPlay") {
-      throw new CastFailure("unsupportedMedia", "El diagnóstico solo admite receptores AirPlay.");
+      throw new CastFailure(
+        "unsupportedMedia",
+        pick("El diagnóstico solo admite receptores AirPlay.", "The diagnosis is for AirPlay receivers only."),
+      );
     }
     const { diagnostics } = this.controllerFor("airPlay");
     if (!diagnostics) {
-      throw new CastFailure("unavailable", "El diagnóstico AirPlay 2 no está disponible en esta plataforma.");
+      throw new CastFailure(
+        "unavailable",
+        pick(
+          "El diagnóstico AirPlay 2 no está disponible en esta plataforma.",
+          "The AirPlay 2 diagnosis is not available on this platform.",
+        ),
+      );
     }
     return diagnostics.probeCompatibility(device);
   }
