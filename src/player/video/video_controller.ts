@@ -336,15 +336,6 @@ export class VideoController {
   }
 }
 
-/** What progress bars show: while a bar is dragged, its own position. */
-export function currentVideoValue(
-  controller: VideoController | null,
-  pendingPosition: number | null = null,
-): VideoValue {
-  const value = controller?.value.value ?? freshVideoValue;
-  return pendingPosition === null ? value : { ...value, position: pendingPosition };
-}
-
 function describe(error: unknown): string {
   if (!(error instanceof PlatformError)) return errorText(error);
   return error.message || String(error.details ?? error.code);
