@@ -1,5 +1,5 @@
-import type { AdNetwork } from "../mediator/ad_events.ts";
-import type { AdIdProvider } from "../mediator/ad_ids.ts";
+import type { AdNetwork } from "../networks/ad_events.ts";
+import type { AdIdProvider } from "../networks/ad_ids.ts";
 
 export interface BannerCandidate {
   readonly network: AdNetwork;

@@ -21,11 +21,11 @@ import {
 } from "../../../ui_kit/index.ts";
 import { isActive } from "../../engine/tasks/task_values.ts";
 import type { TorrentDownloadTask } from "../../engine/tasks/torrent_download_task.ts";
-import { useTask } from "../tasks/follow_task.ts";
+import { useTask } from "../follow_task.ts";
+import type { TaskDetailsArguments } from "../open_task_details.ts";
 import { copyMagnetLink, openTaskFolder, pauseTask, resumeTask, telling } from "../tasks/task_actions.ts";
 import { FilesTab } from "./files_tab.tsx";
 import { GeneralTab } from "./general_tab.tsx";
-import type { TaskDetailsArguments } from "./open_task_details.ts";
 import { PeersTab } from "./peers_tab.tsx";
 import { PiecesTab } from "./pieces_tab.tsx";
 import { StatusHeader } from "./status_header.tsx";

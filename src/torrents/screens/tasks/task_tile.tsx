@@ -21,9 +21,9 @@ import {
 import { isActive } from "../../engine/tasks/task_values.ts";
 import type { TorrentDownloadTask } from "../../engine/tasks/torrent_download_task.ts";
 import { torrentFaultText } from "../../engine/torrent_fault_text.ts";
-import { openTaskDetails } from "../details/open_task_details.ts";
+import { useSelectedFiles, useTask } from "../follow_task.ts";
+import { openTaskDetails } from "../open_task_details.ts";
 import { confirmRemoveTask } from "./confirm_remove_task.tsx";
-import { useSelectedFiles, useTask } from "./follow_task.ts";
 import { castFromTask, copyMagnetLink, openTaskFolder, pauseTask, playFromTask, resumeTask } from "./task_actions.ts";
 import { detailLine, shownProgress, stateIcon, statusLine } from "./task_texts.ts";
 import "./task_tile.css";

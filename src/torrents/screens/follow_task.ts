@@ -1,8 +1,8 @@
 import { type ReadonlySignal, useComputed } from "@preact/signals";
-import { find } from "../../../services/registry.ts";
-import type { TarvixTorrentFile } from "../../../shared/torrent_status.ts";
-import { selectedFiles } from "../../engine/tasks/task_values.ts";
-import type { TorrentDownloadTask } from "../../engine/tasks/torrent_download_task.ts";
+import { find } from "../../services/registry.ts";
+import type { TarvixTorrentFile } from "../../shared/torrent_status.ts";
+import { selectedFiles } from "../engine/tasks/task_values.ts";
+import type { TorrentDownloadTask } from "../engine/tasks/torrent_download_task.ts";
 
 /** A task of the queue, null once it is gone. Changes of other tasks don't redraw the view that reads it. */
 export function useTask(id: string): ReadonlySignal<TorrentDownloadTask | null> {

@@ -1,5 +1,5 @@
-import { find } from "../../../services/registry.ts";
-import type { TorrentDownloadTask } from "../../engine/tasks/torrent_download_task.ts";
+import { find } from "../../services/registry.ts";
+import type { TorrentDownloadTask } from "../engine/tasks/torrent_download_task.ts";
 
 export interface TaskDetailsArguments {
   /** Whether finished films can be sent to a receiver from there. */
