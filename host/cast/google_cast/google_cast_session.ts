@@ -16,14 +16,14 @@ import {
   StrangeReceiverError,
 } from "./receiver_connection.ts";
 
-export interface SessionReceiver {
+interface SessionReceiver {
   readonly id: string;
   readonly name: string;
   /** Where it is at present. */
   address(): ReceiverAddress;
 }
 
-export interface SessionOptions {
+interface SessionOptions {
   readonly receiver: SessionReceiver;
   /** The key that the receiver showed a short while ago; null: any will do. */
   readonly knownKey: string | null;

@@ -1,7 +1,7 @@
 import { errorText } from "../../../src/shared/log.ts";
 import { MediaFault } from "../../media/index.ts";
 
-export type GatewayFailureCode =
+type GatewayFailureCode =
   /** The receiver knows none of the codecs that could be passed on as they are. */
   | "localTranscodeRequired"
   | "originAuthorizationFailed"

@@ -7,7 +7,7 @@ import { createBannerUnit, createFullScreenUnits } from "../networks/create_unit
 import { AdLogger } from "./ad_logger.ts";
 import { NetworkRetryBackoff } from "./retry_backoff.ts";
 
-export interface MediatorConfiguration {
+interface MediatorConfiguration {
   readonly ids: AdIdProvider;
   readonly enableLogger: boolean;
   /** The networks whose interstitials are wanted, the best first. */

@@ -3,7 +3,7 @@ export const adNetworks = ["any", "facebook", "appLovin", "ironSource", "unity"]
 export type AdNetwork = (typeof adNetworks)[number];
 export type AdUnitType = "banner" | "interstitial" | "rewarded";
 
-export type AdEventType =
+type AdEventType =
   | "adNetworkInitialized"
   | "adLoaded"
   | "adDismissed"

@@ -9,7 +9,7 @@ export interface BannerCandidate {
 }
 
 /** False for what templates of a configuration leave to be filled in. */
-export function isUsableAdUnitId(id: string | null): id is string {
+function isUsableAdUnitId(id: string | null): id is string {
   const wanted = id?.trim().toUpperCase() ?? "";
   if (wanted === "IMG_16_9_APP_INSTALL#YOUR_PLACEMENT_ID") return true;
   return wanted !== "" && !wanted.includes("YOUR_") && !/^(ANDROID|IOS)_/.test(wanted);

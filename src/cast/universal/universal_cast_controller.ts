@@ -17,7 +17,7 @@ import {
 import { chooseMedia } from "./chosen_media.ts";
 
 /** One command of the current generation has ended, well or not. */
-export type CastCommandDone = Readonly<Record<string, never>>;
+type CastCommandDone = Readonly<Record<string, never>>;
 
 /**
  * The way to all receivers, whatever they speak. Each connection is a generation of its own: commands and reports of an

@@ -22,7 +22,7 @@ export async function openDownloadFolder(path: string, folderName: string | null
 }
 
 /** The length of a file, or of all files in a folder. Links and what can't be read count nothing. */
-export async function entitySize(path: string): Promise<number> {
+async function entitySize(path: string): Promise<number> {
   const status = await platform()
     .files.status(path)
     .catch(() => null);

@@ -24,7 +24,7 @@ let sharedPlatform: VideoPlatform | null = null;
 let sharedInit: Promise<void> | null = null;
 
 /** The platform of every controller that isn't given another. */
-export function sharedVideoPlatform(): VideoPlatform {
+function sharedVideoPlatform(): VideoPlatform {
   sharedPlatform ??= new ChannelVideoPlatform();
   return sharedPlatform;
 }

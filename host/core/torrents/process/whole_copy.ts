@@ -159,7 +159,7 @@ export class WholeCopy {
   }
 }
 
-export class VanishedFile extends Error {
+class VanishedFile extends Error {
   constructor() {
     super("The file or its folder was removed.");
   }

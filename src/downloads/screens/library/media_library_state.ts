@@ -17,8 +17,8 @@ declare module "../../../services/registry.ts" {
   }
 }
 
-export const libraryLayouts = ["grid", "folders"] as const;
-export type LibraryLayout = (typeof libraryLayouts)[number];
+const libraryLayouts = ["grid", "folders"] as const;
+type LibraryLayout = (typeof libraryLayouts)[number];
 export const libraryFilters = ["all", ...deviceMediaKinds] as const;
 export type LibraryFilter = (typeof libraryFilters)[number];
 
