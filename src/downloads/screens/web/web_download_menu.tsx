@@ -1,7 +1,7 @@
 import { openDownloadFolder } from "../../../player/storage/player_storage.ts";
 import {
   DeleteIcon,
-  DeleteSweepIcon,
+  ExcludedIcon,
   FolderOpenIcon,
   type MenuEntry,
   PillButton,
@@ -25,7 +25,7 @@ export function webDownloadMenu(record: MediaDownloadRecord, downloads: MediaDow
   };
   return [
     ...(record.state === "completed" ? [openFolder] : []),
-    { label: removeText(), icon: DeleteSweepIcon, run: () => void remove(false) },
+    { label: removeText(), icon: ExcludedIcon, startsGroup: true, run: () => void remove(false) },
     { label: deleteText(), icon: DeleteIcon, run: () => void remove(true) },
   ];
 }

@@ -28,13 +28,14 @@ export function downloadProgress(record: MediaDownloadRecord): number | null {
   return webDownloadFraction(record) ?? (isActiveDownload(record) ? null : 0);
 }
 
+/** Breaks after a dot, never before one. */
 export function statusLine(record: MediaDownloadRecord): string {
   const status = downloadStatusText(record);
   if (record.state === "muxing") {
-    return record.processingProgress === null ? status : `${status} · ${percent(record.processingProgress)}`;
+    return record.processingProgress === null ? status : `${status}\u00a0· ${percent(record.processingProgress)}`;
   }
   const speed = record.speedBytes >= 1 ? [`${formatByteSize(record.speedBytes)}/s`] : [];
-  return [status, ...amounts(record), ...speed].join(" · ");
+  return [status, ...amounts(record), ...speed].join("\u00a0· ");
 }
 
 function amounts(record: MediaDownloadRecord): string[] {
