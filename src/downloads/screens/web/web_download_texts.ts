@@ -9,6 +9,8 @@ import {
   webDownloadFraction,
 } from "../../engine/records/media_download_record.ts";
 
+// Lines break after a dot, never before one: "\u00a0· "
+
 /** "1080p · 2 pistas de audio · 1 subtítulo". */
 export function tracksLine({ selection }: MediaDownloadRecord): string {
   const audio = selection.audioLabels.length;
@@ -18,7 +20,7 @@ export function tracksLine({ selection }: MediaDownloadRecord): string {
     audio === 1 ? pick("1 pista de audio", "1 audio track") : `${audio} ${pick("pistas de audio", "audio tracks")}`,
     subtitles === 1 ? pick("1 subtítulo", "1 subtitle") : `${subtitles} ${pick("subtítulos", "subtitles")}`,
   ];
-  return parts.filter((text, index) => (index === 0 ? text : [audio, subtitles][index - 1]! > 0)).join(" · ");
+  return parts.filter((text, index) => (index === 0 ? text : [audio, subtitles][index - 1]! > 0)).join("\u00a0· ");
 }
 
 /** 0 to 1; null while it goes on without a known end. */
@@ -28,7 +30,6 @@ export function downloadProgress(record: MediaDownloadRecord): number | null {
   return webDownloadFraction(record) ?? (isActiveDownload(record) ? null : 0);
 }
 
-/** Breaks after a dot, never before one. */
 export function statusLine(record: MediaDownloadRecord): string {
   const status = downloadStatusText(record);
   if (record.state === "muxing") {
