@@ -2,7 +2,7 @@ import type { ComponentChildren } from "preact";
 import { render } from "preact";
 import { focusTopDialog } from "../../ui_kit/index.ts";
 import { styles } from "../styles.ts";
-import { type Area, type Box, freePlace, miniSize } from "./mini_place.ts";
+import { type Area, type Box, freePlace, inTurnedPage, miniSize, type Size } from "./mini_place.ts";
 import { readSafeArea } from "./safe_area.ts";
 
 export type FramePlace = "gone" | "full" | "mini" | "behind";
@@ -13,6 +13,8 @@ export class PlayerFrame {
   readonly #closed = new AbortController();
   #place: FramePlace = "gone";
   #mini: Box | null = null;
+  /** The page that the mini window was placed in. */
+  #page: Size | null = null;
   #ratio = 16 / 9;
   #keepClear: readonly Area[] = [];
   /** The control that had the focus before the player went behind the application. */
@@ -134,6 +136,8 @@ export class PlayerFrame {
       this.#frame.style.cssText = `${frameStyle} inset: 0; width: 100%; height: 100%; visibility: ${this.#place === "full" ? "visible" : "hidden"}`;
       return;
     }
+    if (this.#mini && this.#page) this.#mini = inTurnedPage(this.#mini, this.#page, page);
+    this.#page = page;
     const size = miniSize(this.#mini?.width ?? Math.max(240, page.width * 0.26), this.#ratio, page);
     const corner = { left: page.width, top: page.height };
     this.#mini = freePlace({ ...corner, ...this.#mini, ...size }, page, this.#keepClear);
