@@ -111,8 +111,10 @@ function FinishedButtons({ record }: { readonly record: MediaDownloadRecord }) {
         />
       )}
       <PillButton
+        small
         class="web-download__play"
         icon={PlayCircleIcon}
+        label={pick("Reproducir", "Play")}
         name={pick("Reproducir", "Play")}
         onTap={() => void playWebDownload(record)}
       />
