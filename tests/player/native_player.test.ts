@@ -123,6 +123,20 @@ test("the next episode follows, and each keeps its own place; the mini window en
   await app.close();
 });
 
+test("on a phone the mini window lies below what the application asks", async () => {
+  const app = await startApp({ viewport: { width: 390, height: 844 } });
+  const { page } = app;
+  await page.getByRole("button", { name: "Omitir" }).click();
+  const player = await openTitle(app, "Vértice");
+  await expect.poll(async () => (await playback(player)).frames).toBeGreaterThan(0);
+  await page.keyboard.press("i");
+  await inFront(page).getByRole("button", { name: "Más opciones" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Añadir a favoritos" }).click();
+  await inFront(page).getByRole("button", { name: "Eliminar de favoritos" }).waitFor();
+  expect((await playback(player)).isPaused).toBe(false);
+  await app.close();
+});
+
 test("on a TV the remote's keys alone lead everywhere, and back out step by step", async () => {
   const app = await startApp({ tv: true });
   const { page } = app;

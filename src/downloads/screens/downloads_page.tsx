@@ -71,7 +71,6 @@ export function DownloadsPage({ torrentsTab: TorrentsTab = null }: DownloadsPage
           }
           tabs={
             <TabBar
-              scrolls
               controller={tabs}
               labels={[
                 pick("Biblioteca", "Library"),

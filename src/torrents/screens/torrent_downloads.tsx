@@ -38,22 +38,28 @@ export function TorrentDownloads({ children, showAddButton, offersCast }: Torren
                 "No hay descargas torrent. Agrega un magnet o archivo .torrent.",
                 "No torrent downloads. Add a magnet or .torrent file.",
               )}
-            />
+            >
+              {!showAddButton && <AddButton />}
+            </EmptyState>
           ) : (
             ids.split("\n").map((id) => <TaskTile key={id} id={id} offersCast={offersCast} />)
           )}
         </div>
       </div>
-      {showAddButton && (
-        <PillButton
-          class="torrent-downloads__add"
-          look="filled"
-          icon={AddIcon}
-          viewKey="new-torrent"
-          label={pick("Agregar torrent", "Add torrent")}
-          onTap={() => void addTorrent()}
-        />
-      )}
+      {showAddButton && <AddButton class="torrent-downloads__add" />}
     </div>
+  );
+}
+
+function AddButton(props: { readonly class?: string }) {
+  return (
+    <PillButton
+      {...props}
+      look="filled"
+      icon={AddIcon}
+      viewKey="new-torrent"
+      label={pick("Agregar torrent", "Add torrent")}
+      onTap={() => void addTorrent()}
+    />
   );
 }

@@ -17,6 +17,7 @@ import {
   informationHeading,
   languageDisplayName,
   longDate,
+  statusText,
 } from "./info_texts.ts";
 import "./info_tab.css";
 
@@ -97,7 +98,7 @@ function Facts({ item }: { readonly item: Item }) {
           </InfoRow>
         </>
       )}
-      <InfoRow label={pick("Estado", "Status")} value={item.status} />
+      <InfoRow label={pick("Estado", "Status")} value={statusText(item.status)} />
       <InfoRow label={pick("Duración", "Runtime")} value={formatRuntime(item.runtime)} />
       <InfoRow
         label={pick("Lenguaje Original", "Original language")}

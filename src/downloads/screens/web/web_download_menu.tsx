@@ -1,7 +1,7 @@
 import { openDownloadFolder } from "../../../player/storage/player_storage.ts";
 import {
   DeleteIcon,
-  DeleteSweepIcon,
+  ExcludedIcon,
   FolderOpenIcon,
   type MenuEntry,
   PillButton,
@@ -26,7 +26,7 @@ export function webDownloadMenu(record: MediaDownloadRecord, downloads: MediaDow
   const isCompleted = record.state === "completed";
   return [
     ...(isCompleted ? [openFolder] : []),
-    { label: removeText(), icon: DeleteSweepIcon, startsGroup: isCompleted, run: () => void remove(false) },
+    { label: removeText(), icon: ExcludedIcon, startsGroup: isCompleted, run: () => void remove(false) },
     { label: deleteText(), icon: DeleteIcon, run: () => void remove(true) },
   ];
 }
