@@ -55,7 +55,7 @@ export function WebDownloadTile({ record, downloads }: WebDownloadProps) {
   return (
     <article class="web-download" data-state={state} data-key={record.id}>
       <header class="web-download__head">
-        <StateIcon class="web-download__state" size={26} aria-hidden="true" />
+        <StateIcon class="web-download__state" aria-hidden="true" />
         <div class="web-download__texts">
           <h3 class="web-download__title">{analysis.title}</h3>
           <p class="web-download__tracks">{tracksLine(record)}</p>
