@@ -120,6 +120,7 @@ function statusText(status: UpdateStatus, isForced: boolean, progress: number | 
             "A new version with improvements and fixes is available.",
           );
     case "downloading":
+      if (progress === 1) return pick("Instalando…", "Installing…");
       return pick(`Descargando… ${percent}`, `Downloading… ${percent}`);
     case "needsPermission":
       return pick(
