@@ -78,6 +78,9 @@ test("a film goes on where it was after a reload, and after a source that is a w
   await page.getByRole("button", { name: "Cerrar" }).click();
   await expect.poll(async () => (await playback(player)).isPaused).toBe(false);
 
+  for (let presses = 0; presses < 20; presses++) await page.keyboard.press("Tab");
+  expect(await page.evaluate(() => document.activeElement?.className)).toBe("native-player");
+
   await page.mouse.move(300, 300);
   await player.getByRole("button", { name: "Audio" }).click();
   await page.goBack();

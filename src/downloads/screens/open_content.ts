@@ -38,7 +38,8 @@ export async function openContentFromDownloads(signal: AbortSignal): Promise<voi
 
 /** Content that is to be kept goes where its kind is downloaded. */
 export async function openIncomingContent(source: TarvixDataSource, title: string): Promise<void> {
-  if (source.type === "torrent") return openTorrentInDownloads(title, source.url);
+  // Without a title of its own it gets the name that the torrent brings
+  if (source.type === "torrent") return openTorrentInDownloads(title === source.url ? "" : title, source.url);
   if (source.type !== "network") {
     showDownloadsMessage(
       pick("El archivo ya está guardado en el dispositivo.", "The file is already saved on the device."),

@@ -130,8 +130,10 @@ async function withSubtitles(
 
 /** What to call it where it has no title. */
 export function mediaEntryLabel({ input, name }: Pick<OpenMediaEntry, "input" | "name">): string {
+  const link = URL.parse(input.trim());
   return (
     name?.trim() ||
+    (link?.protocol === "magnet:" && link.searchParams.get("dn")?.trim()) ||
     nameInAddress(webAddress(input.trim())) ||
     input.split(/[\\/]/).findLast((part) => part !== "") ||
     input

@@ -3,6 +3,7 @@ import { find } from "../../../services/registry.ts";
 import { isTorrentSite, tmdbImageUrl } from "../../../shared/items/index.ts";
 import type { Item } from "../../../shared/messages/index.ts";
 import { AppImage, pick, ReadMoreText } from "../../../ui_kit/index.ts";
+import { catalogueTerm, countryName } from "../../catalogue_terms.ts";
 import { CardStrip } from "../../sections/card_strip.tsx";
 import { GenreChip } from "../../sections/genre_chips.tsx";
 import { FeaturedTeamSection } from "../../sections/person_cards.tsx";
@@ -17,7 +18,6 @@ import {
   informationHeading,
   languageDisplayName,
   longDate,
-  statusText,
 } from "./info_texts.ts";
 import "./info_tab.css";
 
@@ -98,15 +98,15 @@ function Facts({ item }: { readonly item: Item }) {
           </InfoRow>
         </>
       )}
-      <InfoRow label={pick("Estado", "Status")} value={statusText(item.status)} />
+      <InfoRow label={pick("Estado", "Status")} value={item.status && catalogueTerm(item.status)} />
       <InfoRow label={pick("Duración", "Runtime")} value={formatRuntime(item.runtime)} />
       <InfoRow
         label={pick("Lenguaje Original", "Original language")}
-        value={languageDisplayName(item.originalLanguage)}
+        value={languageDisplayName(item.originalLanguage) || null}
       />
       <InfoRow
         label={pick("Producción", "Production")}
-        value={countries.map(({ name }) => name).join(",") || null}
+        value={countries.map(({ iso31661, name }) => countryName(iso31661, name)).join(",") || null}
         flags={countries.map(({ iso31661 }) => iso31661.toLowerCase())}
       />
       <InfoRow label={pick("Compañías", "Companies")} value={companies.map(({ name }) => name).join("\n") || null} />

@@ -41,23 +41,6 @@ export function languageDisplayName(code: string | null): string {
   return code === "es" ? pick("español", "spanish") : "";
 }
 
-const spanishStatus: Readonly<Record<string, string>> = {
-  Rumored: "Rumoreada",
-  Planned: "Planeada",
-  "In Production": "En producción",
-  "Post Production": "En posproducción",
-  Released: "Estrenada",
-  Canceled: "Cancelada",
-  "Returning Series": "En emisión",
-  Ended: "Finalizada",
-  Pilot: "Piloto",
-};
-
-/** The catalogue has it in English alone. */
-export function statusText(status: string | null): string | null {
-  return status && pick(spanishStatus[status] ?? status, status);
-}
-
 /** Takes a whole amount from 1 on. */
 export function formatMoneyShort(amount: number): string {
   if (amount < 1_000) return String(amount);

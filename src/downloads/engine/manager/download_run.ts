@@ -3,6 +3,7 @@ import { errorText, log } from "../../../shared/log.ts";
 import { pick } from "../../../ui_kit/index.ts";
 import { type NativeDownloader, NativeMediaDownloadFailure } from "../native_download_bridge.ts";
 import { correctedHlsExpectedBytes, type MediaDownloadPlanner } from "../plan/media_download_planner.ts";
+import { keptText } from "../records/kept_texts.ts";
 import type { MediaDownloadRecord } from "../records/media_download_record.ts";
 import type { DownloadList, RecordChange } from "./download_list.ts";
 import { NativeProgress } from "./native_progress.ts";
@@ -57,8 +58,8 @@ export class DownloadRun {
       log(`[MediaDownload][${this.#id}] ${errorText(error)}`);
       const isPaused = this.#stopped.signal.aborted || (error instanceof NativeMediaDownloadFailure && error.cancelled);
       const end: RecordChange = isPaused
-        ? { state: "paused", status: pick("Pausada", "Paused"), error: null }
-        : { state: "failed", status: pick("Falló", "Failed"), error: errorText(error) };
+        ? { state: "paused", status: keptText("paused"), error: null }
+        : { state: "failed", status: keptText("failed"), error: errorText(error) };
       this.#services.list.replaceRecord(this.#id, { ...end, ...atRest }, true);
     }
   }
@@ -175,7 +176,7 @@ export class DownloadRun {
     const { totalBytes, downloadedBytes } = record;
     this.#change({
       state: "completed",
-      status: pick("Completada", "Completed"),
+      status: keptText("completed"),
       downloadedBytes: totalBytes || downloadedBytes,
       // Nobody needs it any more, and it may be long
       analysis: { ...record.analysis, manifest: null },

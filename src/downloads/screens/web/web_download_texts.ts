@@ -1,5 +1,6 @@
 import { formatByteSize } from "../../../shared/file_size_text.ts";
 import { pick } from "../../../ui_kit/index.ts";
+import { keptTextNow } from "../../engine/records/kept_texts.ts";
 import {
   byteFraction,
   downloadStatusText,
@@ -16,7 +17,7 @@ export function tracksLine({ selection }: MediaDownloadRecord): string {
   const audio = selection.audioLabels.length;
   const subtitles = selection.subtitleLabels.length;
   const parts = [
-    selection.videoLabel,
+    keptTextNow(selection.videoLabel),
     audio === 1 ? pick("1 pista de audio", "1 audio track") : `${audio} ${pick("pistas de audio", "audio tracks")}`,
     subtitles === 1 ? pick("1 subtítulo", "1 subtitle") : `${subtitles} ${pick("subtítulos", "subtitles")}`,
   ];
