@@ -103,14 +103,19 @@ function distinctPaths(names: readonly string[]): string[] {
     return parts.map((_, index) => parts.slice(0, index + 1).join("/"));
   };
   const isFree = (path: string) => !files.has(path) && !folders.has(path);
+  /** By name, how often it came: thousands may share one. */
+  const counts = new Map<string, number>();
   return names.map((name, index) => {
     const parts = cleanParts(name);
     let path = parts.join("/") || `${index + 1}`;
     if (parentsOf(path.toLowerCase()).some((parent) => files.has(parent))) path = parts.join("_");
     const { dir, name: stem, ext } = posix.parse(path);
-    for (let count = 2; !isFree(path.toLowerCase()) || !isFree(incompleteName(path).toLowerCase()); count++) {
-      path = posix.join(dir, `${stem} (${count})${ext}`);
+    const wanted = path.toLowerCase();
+    let count = counts.get(wanted) ?? 1;
+    while (!isFree(path.toLowerCase()) || !isFree(incompleteName(path).toLowerCase())) {
+      path = posix.join(dir, `${stem} (${++count})${ext}`);
     }
+    counts.set(wanted, count);
     const key = path.toLowerCase();
     files.add(key).add(incompleteName(key));
     for (const parent of parentsOf(key)) folders.add(parent);
