@@ -216,6 +216,7 @@ test.each<[string, keyof typeof downloadFaults, () => object | Promise<object>]>
   ["a live stream", "live", () => withVideo(playlist("v", ""))],
   ["a playlist of nothing", "no_segments", () => withVideo("#EXTM3U\n#EXT-X-ENDLIST")],
   ["a segment that isn't there", "missing", () => withPage("/v7.ts", answer(404))],
+  ["an excuse in place of a segment", "not_media", () => withPage("/v7.ts", answer(200, '{"error":"expired"}'))],
   ["a server that refuses", "refused", () => withPage("/v7.ts", answer(403))],
   [
     "ranges beyond the end of the file",

@@ -180,6 +180,7 @@ export class ResourceDownload {
     const path = this.#pathOf(piece, false);
     const file = {
       path,
+      mayBeText: !/^(video|audio)$/.test(this.resource.role),
       get version() {
         return log.validators.get(piece) ?? null;
       },
