@@ -7,6 +7,8 @@ import { askOrigin, type OriginConnections } from "../../media/relay/origin_requ
 import type { Piece } from "./pieces.ts";
 
 const limits = { responseMs: 20_000, stallMs: 30_000 };
+/** What comes more slowly than this in the time of a stall would take days. */
+const leastBytes = 1024;
 /** No server explains itself at greater length. */
 const longestExcuse = 64 * 1024;
 
@@ -132,10 +134,14 @@ async function write(
   const descriptor = openSync(file.path, keep > 0 ? "r+" : "w");
   const stall = setTimeout(() => response.destroy(new Error("nothing came for a while")), limits.stallMs);
   let came = 0;
+  let timelyAt = leastBytes;
   let at = keep;
   try {
     for await (const chunk of response as AsyncIterable<Buffer>) {
-      stall.refresh();
+      if (came + chunk.length >= timelyAt) {
+        stall.refresh();
+        timelyAt = came + chunk.length + leastBytes;
+      }
       if (came === 0 && keep === 0 && isWebPage(chunk)) {
         throw new PassingTrouble(new DownloadFault("not_media", "a web page came in place of a part"));
       }
