@@ -25,6 +25,8 @@ export interface TorrentContents {
   readonly files: readonly TorrentFile[];
 }
 
+/** Films come in far fewer; listing more would hold up everything else for long. */
+const mostFiles = 100_000;
 const largestPiece = 256 * 1024 * 1024;
 /** File systems take 255, and an unfinished file has a longer name. */
 const longestNameBytes = 200;
@@ -32,6 +34,7 @@ const longestNameBytes = 200;
 /** Refuses what no torrent can be, before anything is made of it. */
 export function readContents(torrent: ParsedTorrent): TorrentContents {
   const { pieceLength, pieces, files, length } = torrent;
+  if (files && files.length > mostFiles) throw new Error("The torrent has too many files.");
   const isSize = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0;
   if (
     !isSize(pieceLength) ||
