@@ -277,6 +277,20 @@ const withPage = (path: string, page: (request: IncomingMessage, response: Serve
   return withVideo(playlist("v"));
 };
 
+test("what filled the disk and can't be continued makes room again", async () => {
+  pages.set("/endless", (_, response) => void response.write(plain));
+  const task = plan([file("Film.mp4", "/endless")], { mux: false });
+  const first = run(task);
+  const part = at("Film.mp4.0.part.tmp");
+  await until(async () => expect((await readFile(part)).length).toBeGreaterThan(0));
+  await cancel();
+  await first;
+  await rm(part);
+  await symlink("/dev/full", part);
+  expect((await run(task, jobClient(downloads.handlers))).note).toBe("disk_full");
+  expect(await readdir(at(""))).not.toContain("Film.mp4.0.part.tmp");
+});
+
 test("a download ends with its page, and the next page is the only one that writes", async () => {
   const held = pages.get("/v9.ts")!;
   pages.set("/v9.ts", () => {});

@@ -193,7 +193,11 @@ export class ResourceDownload {
       () => fetchPiece(this.#pieces[piece]!, file, this.#options.origin),
       () => sizeOf(path),
       failed,
-    );
+    ).catch((error) => {
+      // What can't be continued only takes room, all there is when a stream has no end
+      if (file.version === null) rmSync(path, { force: true });
+      throw error;
+    });
     if (failed.aborted) return;
     renameSync(path, this.#pathOf(piece, true));
     this.#fetched.add(piece);
