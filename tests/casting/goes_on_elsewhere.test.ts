@@ -57,6 +57,11 @@ test("past a dead source a film plays on the television, and each film goes on f
   await openFirst();
   await send(page);
   await expect.poll(second).toBeGreaterThan(60);
+
+  await page.reload();
+  await page.locator(".cast-mini-bar__title", { hasText: "siete llaves" }).waitFor();
+  await page.getByRole("button", { name: "Pausar" }).click();
+  await expect.poll(() => television.film()).toMatchObject({ paused: true });
   await app.close();
 });
 

@@ -71,6 +71,23 @@ test("a refused film or command leaves the connection as it was", async () => {
   expect(reports.at(-1)).toMatchObject({ connection: "connected", playback: "failed" });
 });
 
+test("a receiver that first asks its user is connected all the same", async () => {
+  const receiver = await start({ LAUNCH: () => ({ type: "LAUNCH_STATUS", status: "USER_PENDING_AUTHORIZATION" }) });
+  const { connections } = await connect(receiver.port);
+  expect(connections()).toEqual(["connected"]);
+});
+
+test("a film that is gone is not said to play, and somebody else's film ends the session", async () => {
+  const receiver = await start({ LOAD: () => playing(1) });
+  const { session, reports } = await connect(receiver.port);
+  await session.load(film(1));
+  receiver.say({ type: "MULTIZONE_STATUS", status: { devices: [] } });
+  receiver.say({ type: "MEDIA_STATUS", status: [] });
+  await vi.waitFor(() => expect(reports.at(-1)).toMatchObject({ connection: "connected", playback: "idle" }));
+  receiver.say(playing(2));
+  await vi.waitFor(() => expect(reports.at(-1)).toMatchObject({ connection: "disconnected" }));
+});
+
 test("a receiver that vanishes for a moment is found again, with its film", async () => {
   const receiver = await start({ LOAD: () => playing(1) });
   const { session, reports, connections } = await connect(receiver.port);
@@ -78,7 +95,7 @@ test("a receiver that vanishes for a moment is found again, with its film", asyn
   await receiver.close();
   await vi.waitFor(() => expect(connections().at(-1)).toBe("reconnecting"));
   await expect(session.pause()).rejects.toMatchObject({ errorCode: "connectionLost", retryable: true });
-  await start({}, { port: receiver.port });
+  await start({}, { port: receiver.port, films: playing(1).status });
   await vi.waitFor(() => expect(connections().at(-1)).toBe("connected"), { timeout: 5000 });
   expect(reports.at(-1)).toMatchObject({ requestId: 1, playback: "playing" });
 });

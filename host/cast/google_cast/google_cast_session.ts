@@ -41,6 +41,7 @@ interface Load {
 /** The receiver's own player, which every receiver has. */
 const playerApplication = "CC1AD845";
 const launchWithinMs = 20_000;
+const betweenQuestionsMs = 500;
 const loadWithinMs = 45_000;
 const reportEveryMs = 1000;
 const askEveryMs = 10_000;
@@ -109,15 +110,7 @@ export class GoogleCastSession {
   async connect(): Promise<void> {
     try {
       const connection = await this.#open();
-      const status = await connection.request(
-        platformReceiver,
-        namespaces.receiver,
-        { type: "LAUNCH", appId: playerApplication },
-        launchWithinMs,
-      );
-      const application = readApplication(status, ({ appId }) => appId === playerApplication);
-      if (!application) throw new Error("The receiver did not start its player.");
-      await this.#enter(connection, application);
+      await this.#enter(connection, await launchPlayer(connection));
       this.#startClock();
     } catch (error) {
       if (!this.hasEnded) this.#fail("connectionFailed", error);
@@ -221,7 +214,11 @@ export class GoogleCastSession {
   async #enter(connection: ReceiverConnection, application: Application): Promise<void> {
     this.#application = application;
     connection.send(application.transportId, namespaces.connection, { type: "CONNECT" });
-    await connection.request(application.transportId, namespaces.media, { type: "GET_STATUS" });
+    const question = connection.request(application.transportId, namespaces.media, { type: "GET_STATUS" });
+    await question.catch((error) => {
+      // Some players say nothing before they have a film
+      if (!connection.isOpen) throw error;
+    });
     if (this.hasEnded) return;
     this.#state = "connected";
     this.report();
@@ -276,7 +273,21 @@ export class GoogleCastSession {
 
   #takeMediaStatus(data: JsonObject): void {
     const media = readMediaStatus(data);
-    if (!media || media.mediaSessionId === this.#replaced) return;
+    const isDecided = this.#media !== null && (this.#load?.isTaken ?? true);
+    if (!media) {
+      if (isDecided && isMoving(this.#media!)) {
+        this.#media = { ...this.#media!, playback: "idle" };
+        this.report();
+      }
+      return;
+    }
+    if (media.mediaSessionId === this.#replaced) return;
+    const isForeign = isDecided && this.#load !== null && media.mediaSessionId !== this.#media!.mediaSessionId;
+    if (isForeign && this.#media !== failedMedia) {
+      // Somebody else plays a film of his own now
+      this.#end();
+      return;
+    }
     this.#media = { ...media, duration: media.duration ?? this.#media?.duration ?? null };
     this.#mediaAt = Date.now();
     this.#load?.taken.resolve();
@@ -363,4 +374,23 @@ export class GoogleCastSession {
     this.#connection = null;
     this.#application = null;
   }
+}
+
+/** First answers may only say that the user is asked, or what ran before. */
+async function launchPlayer(connection: ReceiverConnection): Promise<Application> {
+  const until = Date.now() + launchWithinMs;
+  const ask = (data: JsonObject) => connection.request(platformReceiver, namespaces.receiver, data, launchWithinMs);
+  let answer = await ask({ type: "LAUNCH", appId: playerApplication });
+  for (;;) {
+    const application = readApplication(answer, ({ appId }) => appId === playerApplication);
+    if (application) return application;
+    const isStarting = answer.type === "LAUNCH_STATUS" || answer.type === "RECEIVER_STATUS";
+    if (!isStarting || Date.now() > until) throw new Error("The receiver did not start its player.");
+    await wait(betweenQuestionsMs);
+    answer = await ask({ type: "GET_STATUS" });
+  }
+}
+
+function isMoving({ playback }: MediaStatus): boolean {
+  return playback === "playing" || playback === "paused" || playback === "buffering";
 }

@@ -91,6 +91,10 @@ export class ReceiverConnection {
     });
   }
 
+  get isOpen(): boolean {
+    return !this.#closed;
+  }
+
   send(destination: string, namespace: string, data: JsonObject): void {
     if (this.#closed) return;
     this.#socket.write(encodeGoogleCastMessage({ source: sender, destination, namespace, text: JSON.stringify(data) }));

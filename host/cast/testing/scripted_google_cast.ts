@@ -25,7 +25,7 @@ const application = { appId: "CC1AD845", sessionId: "session", transportId: "pla
 /** A receiver that runs its player and answers as `answers` says by the type of the command, else with its status. */
 export async function startScriptedGoogleCast(
   answers: Readonly<Record<string, (data: Json) => Json | null>> = {},
-  { port = 0, identity = certificate } = {},
+  { port = 0, identity = certificate, films = [] as readonly Json[] } = {},
 ): Promise<ScriptedGoogleCast> {
   const sockets = new Set<TLSSocket>();
   const told: string[] = [];
@@ -39,7 +39,7 @@ export async function startScriptedGoogleCast(
     if (type !== "GET_STATUS") told.push(String(type));
     const isPlayer = destination === application.transportId;
     const usual = isPlayer
-      ? { type: "MEDIA_STATUS", status: [] }
+      ? { type: "MEDIA_STATUS", status: films }
       : { type: "RECEIVER_STATUS", status: { applications: [application] } };
     const own = answers[String(type)];
     const content = own ? own(data) : usual;

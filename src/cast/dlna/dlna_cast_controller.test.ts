@@ -120,6 +120,32 @@ test("a renderer that still tells the place of the film before is brought to tha
   expect(positions).toEqual(new Set([90_000]));
 });
 
+test.each([
+  ["refuses", "PLAYING"],
+  ["goesOn", "PAUSED_PLAYBACK"],
+] as const)(
+  "the next film begins on a renderer that %s unless it is stopped first, when it is %s",
+  async (manner, state) => {
+    const tv = await connect({ unlessStopped: manner });
+    await cast.loadCastMedia(castRequest({}));
+    Object.assign(tv, { state, position: 95 });
+    await vi.waitFor(() => expect(cast.currentState.value.position).toBe(95_000), { timeout: 3000 });
+    await cast.loadCastMedia(castRequest({ mediaId: "other" }));
+    expect(tv).toMatchObject({ state: "PLAYING", position: 0 });
+  },
+);
+
+test("a renderer that isn't ready yet is told again, and one that seeks by another unit in that", async () => {
+  const tv = await connect();
+  tv.refusals.set("Play", 701);
+  setTimeout(() => tv.refusals.delete("Play"), 400);
+  await cast.loadCastMedia(castRequest({}));
+  expect(tv.state).toBe("PLAYING");
+  tv.refusals.set("Seek", 710);
+  await expect(cast.seek(30_000)).rejects.toMatchObject({ errorCode: "commandFailed" });
+  expect(tv.calls.slice(-2).map(({ args }) => args.Unit)).toEqual(["REL_TIME", "ABS_TIME"]);
+});
+
 test("a question without an answer suspends the session only until the next one", async () => {
   const tv = await connect();
   await cast.loadCastMedia(castRequest({}));

@@ -18,6 +18,8 @@ import { StartPosition } from "./start_position.ts";
 
 const protocol = "dlna";
 const betweenPollsMs = 1000;
+/** Slow renderers answer one question after the other. */
+const mostPolls = 2;
 /** Some renderers say for a while that they have stopped, though they are about to play. */
 const startMs = 5000;
 /** So long, others tell where the film before was. */
@@ -34,6 +36,7 @@ export class DlnaCastController implements CastProtocolController {
   #generationId = 0;
   #requestId = 0;
   #polling: ReturnType<typeof setInterval> | undefined;
+  #runningPolls = 0;
   /** The number of the last poll or change, and of the last one that counted. */
   #lastTurn = 0;
   #answeredTurn = 0;
@@ -78,7 +81,9 @@ export class DlnaCastController implements CastProtocolController {
       canSeek: device.capabilities.canSeek,
     });
     void this.#poll();
-    this.#polling = setInterval(() => void this.#poll(), betweenPollsMs);
+    this.#polling = setInterval(() => {
+      if (this.#runningPolls < mostPolls) void this.#poll();
+    }, betweenPollsMs);
   }
 
   async load(request: CastMediaRequest, ids: CastCommandIds): Promise<void> {
@@ -86,7 +91,8 @@ export class DlnaCastController implements CastProtocolController {
     const { url, startPosition: position } = request;
     if (url === null) throw new CastFailure("gatewayFailed", "DLNA needs a receiver-accessible media URL.");
     requireSupport(this.#session.device, request.mimeType);
-    const { media: before, position: formerPosition, duration: formerDuration } = this.#session;
+    const { media: before, position: formerPosition, duration: formerDuration, playback } = this.#session;
+    const isBusy = playback !== "idle" && playback !== "ended";
     const { requestId } = ids;
     this.#requestId = requestId;
     this.#loading = requestId;
@@ -94,16 +100,16 @@ export class DlnaCastController implements CastProtocolController {
     const duration = request.duration ?? (before?.mediaId === request.mediaId ? formerDuration : null);
     this.#change({ playback: "loading", requestId, media: request, position, duration, failure: null });
     let hasFormer = true;
-    try {
-      await link.setMedia(request, url).catch(async (refusal) => {
-        // Some take nothing new while they play.
-        if (!before || !(refusal instanceof CastFailure)) throw refusal;
-        await link.stop().catch(() => {});
-        hasFormer = false;
-        this.#requireLoading(ids);
-        await link.setMedia(request, url);
-      });
+    const forget = () => {
       hasFormer = false;
+    };
+    try {
+      // Some take nothing new while they play, and others go on with what they had paused.
+      if (isBusy) {
+        await link.stopFully().then(forget, (error) => logDlna("The film before was not stopped.", error));
+        this.#requireLoading(ids);
+      }
+      await link.setMedia(request, url).then(forget);
       if (position > 0) {
         this.#requireLoading(ids);
         await link.seek(position).catch((error) => logDlna("The renderer seeks only once it plays.", error));
@@ -187,8 +193,9 @@ export class DlnaCastController implements CastProtocolController {
     if (!link || this.#loading !== null) return;
     const turn = ++this.#lastTurn;
     const isCurrent = () => link === this.#link && this.#loading === null && turn > this.#answeredTurn;
+    this.#runningPolls++;
     try {
-      const report = await link.report();
+      const report = await link.report().finally(() => this.#runningPolls--);
       if (!isCurrent()) return;
       this.#answeredTurn = turn;
       const isLate = this.#tellsOfFormer(report);

@@ -27,6 +27,14 @@ test("what a description leaves out is taken from its address", () => {
   });
 });
 
+test.each([
+  ["http://10.0.0.7:80/base/", "http://10.0.0.7/base/two"],
+  ["http://192.168.1.1:80/", "http://10.0.0.7:49152/one/two"],
+])("addresses are relative to URLBase %s if it is the device's own", (base, controlUrl) => {
+  const text = describe(service("AVTransport:1", "two")).replace("<root>", `<root><URLBase>${base}</URLBase>`);
+  expect(readRendererDescription(text, address)?.renderer.avTransport.controlUrl).toBe(controlUrl);
+});
+
 test("what can't be controlled is no receiver; other devices and document types are refused", () => {
   expect(readRendererDescription(describe(service("RenderingControl:1", "a")), address)).toBeNull();
   const withType = `<!DOCTYPE root [<!ENTITY a SYSTEM "file:///etc/passwd">]>${describe(service("AVTransport:1", "&a;"))}`;

@@ -24,11 +24,12 @@ export interface RendererDescription {
 
 /** Null when the renderer can't be controlled. Fails when the text describes no renderer. */
 export function readRendererDescription(text: string, descriptionUrl: URL): RendererDescription | null {
-  const device = [...elementsOf(readXml(text))].find((element) =>
+  const root = readXml(text);
+  const device = [...elementsOf(root)].find((element) =>
     childrenOf(element, "deviceType").some((type) => type.text.includes("MediaRenderer")),
   );
   if (!device) throw new Error("It is no media renderer");
-  const services = servicesOf(device, descriptionUrl);
+  const services = servicesOf(device, baseOf(root, descriptionUrl));
   const find = (kind: string) => services.find(({ serviceType }) => serviceType.includes(`:${kind}:`)) ?? null;
   const avTransport = find("AVTransport");
   if (!avTransport) return null;
@@ -40,14 +41,20 @@ export function readRendererDescription(text: string, descriptionUrl: URL): Rend
   };
 }
 
+/** Older devices name another one, some of them wrongly that of another network. */
+function baseOf(root: XmlElement, descriptionUrl: URL): URL {
+  const named = webAddress(textOfFirst(root.children, "URLBase") ?? "");
+  return named?.hostname === descriptionUrl.hostname ? named : descriptionUrl;
+}
+
 /** One of each type, the last that is named; those of devices inside the device count too. */
-function servicesOf(device: XmlElement, descriptionUrl: URL): DlnaService[] {
+function servicesOf(device: XmlElement, base: URL): DlnaService[] {
   const services = new Map<string, DlnaService>();
   for (const element of elementsOf(device)) {
     if (localName(element.name) !== "service") continue;
     const serviceType = textOfFirst(element.children, "serviceType");
-    const control = webAddress(textOfFirst(element.children, "controlURL") ?? "", descriptionUrl);
-    if (!serviceType || !control || (isLoopbackAddress(control) && !isLoopbackAddress(descriptionUrl))) continue;
+    const control = webAddress(textOfFirst(element.children, "controlURL") ?? "", base);
+    if (!serviceType || !control || (isLoopbackAddress(control) && !isLoopbackAddress(base))) continue;
     services.set(serviceType, { serviceType, controlUrl: control.href });
   }
   return [...services.values()];

@@ -1,8 +1,9 @@
 import type { HttpClient } from "../../platform/index.ts";
+import type { XmlElement } from "../../shared/xml/read_xml.ts";
 import { CastFailure } from "../models/cast_failure.ts";
 import type { CastMediaRequest } from "../models/cast_media_request.ts";
 import type { DlnaRenderer, DlnaService } from "./renderer_description.ts";
-import { escapeXml, type SoapArguments, soapCall } from "./soap_call.ts";
+import { escapeXml, type SoapArguments, soapCall, upnpErrorOf, upnpErrors } from "./soap_call.ts";
 import { readTransportTime, transportTime } from "./transport_time.ts";
 import { elementsOf, textOfFirst } from "./xml_answer.ts";
 
@@ -13,6 +14,10 @@ export interface TransportReport {
   readonly position: number;
   readonly duration: number;
 }
+
+/** A renderer that is busy with what it was told before is asked again. */
+const attempts = 10;
+const betweenAttemptsMs = 300;
 
 /** What one renderer can be told and asked. */
 export class RendererLink {
@@ -32,7 +37,15 @@ export class RendererLink {
   }
 
   async play(): Promise<void> {
-    await this.#transport("Play", [["Speed", "1"]]);
+    for (let attempt = 1; ; attempt++) {
+      try {
+        await this.#transport("Play", [["Speed", "1"]]);
+        return;
+      } catch (error) {
+        if (attempt === attempts || upnpErrorOf(error) !== upnpErrors.notNow) throw error;
+        await wait();
+      }
+    }
   }
 
   async pause(): Promise<void> {
@@ -43,11 +56,26 @@ export class RendererLink {
     await this.#transport("Stop");
   }
 
+  /** Ends when the renderer says that it has stopped, or takes long to. */
+  async stopFully(): Promise<void> {
+    await this.stop();
+    for (let attempt = 0; attempt < attempts; attempt++) {
+      const state = stateIn(await this.#transport("GetTransportInfo"));
+      if (state === "STOPPED" || state === "NO_MEDIA_PRESENT") return;
+      await wait();
+    }
+  }
+
   async seek(position: number): Promise<void> {
-    await this.#transport("Seek", [
-      ["Unit", "REL_TIME"],
-      ["Target", transportTime(position)],
-    ]);
+    const seekBy = (unit: string) =>
+      this.#transport("Seek", [
+        ["Unit", unit],
+        ["Target", transportTime(position)],
+      ]);
+    await seekBy("REL_TIME").catch((error) => {
+      if (upnpErrorOf(error) !== upnpErrors.unknownSeekUnit) throw error;
+      return seekBy("ABS_TIME");
+    });
   }
 
   /** 0 to 1. */
@@ -68,7 +96,7 @@ export class RendererLink {
       this.#transport("GetPositionInfo"),
     ]);
     return {
-      state: textOfFirst(elementsOf(transport), "CurrentTransportState")?.toUpperCase() ?? null,
+      state: stateIn(transport),
       position: readTransportTime(textOfFirst(elementsOf(position), "RelTime")),
       duration: readTransportTime(textOfFirst(elementsOf(position), "TrackDuration")),
     };
@@ -81,6 +109,14 @@ export class RendererLink {
   #call(service: DlnaService, action: string, args: SoapArguments) {
     return soapCall(this.#http, service, action, [["InstanceID", "0"], ...args]);
   }
+}
+
+function stateIn(answer: XmlElement): string | null {
+  return textOfFirst(elementsOf(answer), "CurrentTransportState")?.toUpperCase() ?? null;
+}
+
+function wait(): Promise<void> {
+  return new Promise((waited) => setTimeout(waited, betweenAttemptsMs));
 }
 
 /** Itself XML, which is then sent as a text. */

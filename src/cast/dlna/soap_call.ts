@@ -30,6 +30,16 @@ export async function soapCall(
   });
 }
 
+/** Reasons that a device gives for a refusal. */
+export const upnpErrors = { notNow: 701, unknownSeekUnit: 710 } as const;
+
+/** Null when a call failed for another reason than a refusal. */
+export function upnpErrorOf(error: unknown): number | null {
+  if (!(error instanceof CastFailure) || typeof error.cause !== "string") return null;
+  const code = /<(?:[\w-]+:)?errorCode>\s*(\d+)/.exec(error.cause)?.[1];
+  return code === undefined ? null : Number(code);
+}
+
 export function escapeXml(text: string): string {
   return text
     .replaceAll("&", "&amp;")

@@ -60,6 +60,24 @@ test("reports change what they tell, and those of an older connection nothing", 
   });
 });
 
+test("a film that plays on while the page is loaded again keeps its name", async () => {
+  await controller.connect(television, 1);
+  await report({ connection: "connected", sessionId: "one" });
+  const media = { ...film, headers: { Cookie: "secret" }, metadata: { progressId: "7" } };
+  await controller.load(media, { generationId: 1, requestId: 1 });
+  expect(JSON.stringify(await device.platform.preferences.getString("googleCastRunningFilm"))).not.toMatch(
+    /secret|https/,
+  );
+
+  const next = new GoogleCastController();
+  const seen: (string | undefined)[] = [];
+  next.sessionStates.listen(({ media }) => seen.push(media?.title));
+  await next.initialize();
+  await report({ connection: "connected", playback: "playing", sessionId: "other" });
+  await report({ connection: "connected", playback: "playing", sessionId: "one" });
+  expect(seen).toEqual([undefined, "Film"]);
+});
+
 test("commands go out as the platform expects them, and none for an older connection", async () => {
   await controller.connect(television, 1);
   device.calls.length = 0;

@@ -16,6 +16,7 @@ import {
   idleCastSessionState,
 } from "../models/cast_session_state.ts";
 import { memberOr, readCastFailure } from "../models/read_failure.ts";
+import { type RunningFilm, readRunningFilm, rememberRunningFilm } from "./running_film.ts";
 
 const protocol = "googleCast";
 /** How long to wait before each look for the session after the application comes back. */
@@ -33,6 +34,8 @@ export class GoogleCastController implements CastProtocolController {
   #requestId = 0;
   #initialized = false;
   #resyncRunning = false;
+  /** What a page before this one sent. */
+  #running: RunningFilm | null = null;
 
   async initialize(): Promise<void> {
     if (this.#initialized) return;
@@ -50,6 +53,7 @@ export class GoogleCastController implements CastProtocolController {
     platform()
       .events(channelNames.castSession)
       .listen({ data: (report) => this.#takeReport(report), error: failed });
+    this.#running = await readRunningFilm();
     await this.#ask("initialize", { stopOnAppTerminated: this.#stopOnAppTerminated });
   }
 
@@ -96,6 +100,8 @@ export class GoogleCastController implements CastProtocolController {
       durationMs: duration === null ? null : Math.round(duration),
       positionMs: Math.round(request.startPosition),
     });
+    const { sessionId, media } = this.#session;
+    if (sessionId !== null && media === request) await rememberRunningFilm({ sessionId, media });
   }
 
   async play(ids: CastCommandIds): Promise<void> {
@@ -163,15 +169,17 @@ export class GoogleCastController implements CastProtocolController {
     const before = this.#session;
     const generationId = report.generationId || this.#generationId;
     if (generationId !== this.#generationId) return;
+    const playback = memberOr(castPlaybackStates, report.playback, before.playback);
+    const isRunning = playback !== "idle" && report.sessionId === this.#running?.sessionId;
     this.#publish({
       protocol,
       connection: memberOr(castConnectionStates, report.connection, before.connection),
-      playback: memberOr(castPlaybackStates, report.playback, before.playback),
+      playback,
       sessionId: report.sessionId ?? null,
       generationId,
       requestId: report.requestId ?? this.#requestId,
       device: this.#deviceOf(report),
-      media: before.media,
+      media: before.media ?? (isRunning ? this.#running!.media : null),
       position: report.positionMs ?? 0,
       duration: report.durationMs ?? before.duration,
       volume: report.volume ?? before.volume,

@@ -41,13 +41,22 @@ export function requiresAirPlay2Transport(device: CastDevice | null): boolean {
   return device?.extra.requiredTransport === "mediaCodecAirPlay2";
 }
 
+/** Names that receivers use for the same type. */
+const sameTypes = [
+  ["application/vnd.apple.mpegurl", "application/x-mpegurl", "application/mpegurl"],
+  ["video/x-matroska", "video/matroska", "video/x-mkv", "video/mkv"],
+  ["video/mp2t", "video/vnd.dlna.mpeg-tts", "video/mpegts", "video/x-mpegts"],
+  ["video/mp4", "video/x-m4v"],
+];
+
 /** What declares nothing takes everything; "*" stands for any type, or any kind of one. */
 export function supportsMimeType({ mimeTypes, protocolInfo }: CastDeviceCapabilities, mimeType: string): boolean {
   if (mimeTypes.size === 0 && protocolInfo.size === 0) return true;
   const wanted = mimeType.toLowerCase();
-  const accepted = [wanted, "*", "*/*", `${wanted.split("/")[0]}/*`];
+  const names = sameTypes.find((types) => types.includes(wanted)) ?? [wanted];
+  const accepted = [...names, "*", "*/*", `${wanted.split("/")[0]}/*`];
   return (
     [...mimeTypes].some((type) => accepted.includes(type.toLowerCase())) ||
-    [...protocolInfo].some((entry) => entry.toLowerCase().includes(wanted))
+    [...protocolInfo].some((entry) => names.some((name) => entry.toLowerCase().includes(name)))
   );
 }

@@ -91,7 +91,8 @@ export class CastDelivery {
   ): Promise<void> {
     const { receiver, progress } = this.#parts;
     const onSend = () => progress.follow({ progressId, mediaId: request.mediaId });
-    await receiver.sendLoadAttempt(request, attempt, { onSend, tooLateText });
+    const named = { ...request, metadata: { ...request.metadata, progressId } };
+    await receiver.sendLoadAttempt(named, attempt, { onSend, tooLateText });
   }
 
   /** The receiver plays what the attempt has sent. */

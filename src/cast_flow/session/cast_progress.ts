@@ -41,6 +41,7 @@ export class CastProgress {
   }
 
   note(state: CastSessionState): void {
+    this.#film ??= filmIn(state);
     if (!this.#film || state.media?.mediaId !== this.#film.mediaId) return;
     const { position, duration, playback } = state;
     const isAtEnd = playback === "ended" && this.#place !== null;
@@ -62,4 +63,10 @@ export class CastProgress {
     const seconds = Math.min(duration, Math.max(0, Math.floor(this.#place.position / 1000)));
     await find("persistentBox").saveProgress(this.#film.progressId, seconds, seconds / duration);
   }
+}
+
+/** A film may have been sent by a page before this one. */
+function filmIn({ media }: CastSessionState): FollowedFilm | null {
+  const progressId = media?.metadata.progressId;
+  return media && typeof progressId === "string" ? { progressId, mediaId: media.mediaId } : null;
 }

@@ -14,6 +14,8 @@ export interface RendererManners {
   readonly sink: string;
   /** It tells the place of the film before for that long. */
   readonly lagMs?: number;
+  /** What it does with another film before it was stopped; default: it plays that one. */
+  readonly unlessStopped?: "refuses" | "goesOn";
   /** Default: it plays whatever it accepts. */
   readonly canPlay?: boolean;
 }
@@ -74,11 +76,15 @@ export async function startFakeRenderer(manners: RendererManners): Promise<FakeR
   const effects: Record<string, (args: Record<string, string>) => string | number> = {
     GetProtocolInfo: () => `<Source/><Sink>${manners.sink}</Sink>`,
     SetAVTransportURI() {
+      const isBusy = fake.state === "PLAYING" || fake.state === "PAUSED_PLAYBACK";
+      if (isBusy && manners.unlessStopped === "refuses") fake.state = "TRANSITIONING";
+      if (isBusy && manners.unlessStopped) return "";
       Object.assign(former, { position: fake.position, until: Date.now() + (manners.lagMs ?? 0) });
       Object.assign(fake, { state: "STOPPED", position: 0 });
       return "";
     },
     Play() {
+      if (fake.state === "TRANSITIONING") return 701;
       if (manners.canPlay !== false) fake.state = "PLAYING";
       return "";
     },
@@ -115,8 +121,13 @@ export async function startFakeRenderer(manners: RendererManners): Promise<FakeR
     const args = Object.fromEntries(element?.children.map(({ name, text }) => [name, text]) ?? []);
     if (!asked) fake.calls.push({ action, args, body });
     const result = fake.refusals.get(action) ?? effects[action]?.(args) ?? 401;
-    const content = typeof result === "number" ? "<E:Fault/>" : `<m:${action}Response>${result}</m:${action}Response>`;
-    response.writeHead(typeof result === "number" ? result : 200, { "Content-Type": 'text/xml; charset="utf-8"' });
+    const isUpnpError = typeof result === "number" && result > 600;
+    const content =
+      typeof result === "number"
+        ? `<E:Fault><detail>${isUpnpError ? `<m:errorCode>${result}</m:errorCode>` : ""}</detail></E:Fault>`
+        : `<m:${action}Response>${result}</m:${action}Response>`;
+    const status = typeof result === "number" ? result : 200;
+    response.writeHead(isUpnpError ? 500 : status, { "Content-Type": 'text/xml; charset="utf-8"' });
     response.end(`<E:Envelope xmlns:E="e" xmlns:m="m"><E:Body>${content}</E:Body></E:Envelope>`);
   }
 
