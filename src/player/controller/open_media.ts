@@ -132,8 +132,14 @@ async function withSubtitles(
 export function mediaEntryLabel({ input, name }: Pick<OpenMediaEntry, "input" | "name">): string {
   return (
     name?.trim() ||
+    nameInMagnetLink(input.trim()) ||
     nameInAddress(webAddress(input.trim())) ||
     input.split(/[\\/]/).findLast((part) => part !== "") ||
     input
   );
+}
+
+function nameInMagnetLink(link: string): string | null {
+  const address = URL.parse(link);
+  return address?.protocol === "magnet:" ? address.searchParams.get("dn")?.trim() || "Torrent" : null;
 }
