@@ -108,7 +108,7 @@ export function ControlsLayer({ controls, set, doubleTap, children }: ControlsLa
           )}
           <SkipHint scrubber={scrubber} />
           {level && <LevelIndicator {...level} />}
-          <div class="page-player__bars" inert={!areShown}>
+          <div class="page-player__bars" data-focus-group="nearest" inert={!areShown}>
             {isLocked ? (
               <IconButton
                 class="page-player__unlock"
