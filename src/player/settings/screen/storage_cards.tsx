@@ -1,3 +1,4 @@
+import { appName } from "../../../shared/app_name.ts";
 import { errorText } from "../../../shared/log.ts";
 import {
   DeleteIcon,
@@ -80,8 +81,8 @@ export function StorageCard(dialog: SettingsDialog) {
       <p>{`${pick("Descargas completas", "Complete downloads")}: ${formatStorageSize(downloads)}`}</p>
       <small>
         {pick(
-          "Solo se eliminan datos administrados por Tarvix; tus configuraciones se conservan.",
-          "Only Tarvix-managed data is removed; your settings are preserved.",
+          `Solo se eliminan datos administrados por ${appName}; tus configuraciones se conservan.`,
+          `Only ${appName}-managed data is removed; your settings are preserved.`,
         )}
       </small>
       <div class="storage-card__buttons">
