@@ -100,9 +100,9 @@ function FinishedButtons({ record }: { readonly record: MediaDownloadRecord }) {
   return (
     <>
       <PillButton
-        look="plain"
+        small
         icon={PlayCircleIcon}
-        name={pick("Reproducir", "Play")}
+        label={pick("Reproducir", "Play")}
         onTap={() => void playWebDownload(record)}
       />
       {cast && (
