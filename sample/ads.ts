@@ -19,8 +19,8 @@ export const adsConfiguration = {
 export function adService(worldUrl: string) {
   const radio = {
     title: "Lumora Radio",
-    text: "Bandas sonoras y programas de cine para escuchar con los ojos cerrados.",
-    action: "Escuchar",
+    text: "Bandas sonoras para escuchar con los ojos cerrados. · Soundtracks to listen to with your eyes closed.",
+    action: "Escuchar · Listen",
     address: `${worldUrl}/pages/radio`,
   };
   const units = {

@@ -79,7 +79,7 @@ test("a film is downloaded from its title; a link survives the host's death in t
   await page.getByRole("button", { name: "Biblioteca" }).click();
   await page.getByRole("tab", { name: "Descargas web" }).click();
   const link = tile(page, "Mi sierra");
-  expect(await link.textContent()).toMatch(/Mi sierra\.mp4.*Pausada al cerrar la aplicación .* 1\.9 MiB/);
+  expect(await link.textContent()).toMatch(/Mi sierra\.mp4.*Pausada al cerrar la aplicación\s.* 1\.9 MiB/);
 
   isHeld = false;
   ranges.length = 0;

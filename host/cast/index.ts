@@ -9,14 +9,14 @@ import { refusalOf } from "./cast_refusal.ts";
 import { GoogleCastSender } from "./google_cast/google_cast_sender.ts";
 import { type ProducedVideos, VideoProducer } from "./video_producer/video_producer.ts";
 
-export interface CastSendersOptions {
+interface CastSendersOptions {
   readonly lentFiles: LentFiles;
   /** The real path behind one from the page. Refuses what the page may not use. */
   resolvePath(path: string): Promise<string>;
   log(line: string): void;
 }
 
-export interface CastSenders {
+interface CastSenders {
   /** What was made for receivers that the core steers. */
   readonly videos: ProducedVideos;
   /** Answers this page's calls until the answered function is called. What plays on a receiver goes on without it. */

@@ -8,6 +8,7 @@ import type {
   RenewalOutcome,
   SourceDescription,
 } from "../../src/shared/media_service/index.ts";
+import { isRefusedStatus } from "../../src/shared/refused_status.ts";
 import { byteReaderFor, totalLength } from "./byte_reader.ts";
 import type { MediaAddress } from "./converter/messages.ts";
 import { SpareProcess } from "./converter/spare_process.ts";
@@ -21,7 +22,7 @@ import { serveFilmStream } from "./playback/film_stream.ts";
 import { Playback } from "./playback/playback.ts";
 import { askOrigin, OriginConnections, type OriginLimits } from "./relay/origin_request.ts";
 import { nameForConverter, originalAddress } from "./relay/playlist_parts.ts";
-import { answerFault, type FindOther, isRefusal, Relay } from "./relay/relay.ts";
+import { answerFault, type FindOther, Relay } from "./relay/relay.ts";
 import { type HostSource, type RegisteredSource, SourceRegistry } from "./source_registry.ts";
 
 export { MediaFault } from "./media_fault.ts";
@@ -73,7 +74,8 @@ export class MediaService {
       tellsAddresses: options.findOther === undefined,
       findOther: options.findOther,
       onStatus: (source, status) => {
-        if (isRefusal(status)) for (const listener of this.#statusListeners.get(source.token) ?? []) listener(status);
+        if (isRefusedStatus(status))
+          for (const listener of this.#statusListeners.get(source.token) ?? []) listener(status);
       },
     });
   }

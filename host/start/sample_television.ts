@@ -4,7 +4,7 @@ import { errorText } from "../../src/shared/log.ts";
 import { openPage } from "./open_window.ts";
 import { announcement } from "./sample_world.ts";
 
-export interface TelevisionOptions {
+interface TelevisionOptions {
   /** Keeps the profile of its window. */
   readonly dataFolder: string;
   /** Empty: the first one found. */

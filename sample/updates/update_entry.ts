@@ -15,7 +15,7 @@ export function updateEntry(channel: string, offer: UpdateOffer, worldUrl: strin
       versionCode: version,
       minVersionCode: offer === "forced" ? version : 1,
       versionName: offeredVersion,
-      notes: "Un paquete de prueba para ver cómo llega una actualización.",
+      notes: "Paquete de prueba · Test package",
       apks: {
         universal: {
           url: `${worldUrl}/updates/lumora.apk`,

@@ -20,7 +20,7 @@ export function createDeviceFileHandlers(peer: PagePeer): Handlers<ChoosingCalls
     async pickMediaFile({ torrentOnly, preferRecent }) {
       const title = torrentOnly
         ? pick("Elige un archivo .torrent", "Choose a .torrent file")
-        : pick("Elige un vídeo o una canción", "Choose a video or a song");
+        : pick("Elige un video o una canción", "Choose a video or a song");
       const opened = preferRecent ? await peer.call(channelNames.folders, "granted", { use: "file" }) : [];
       const start = opened.at(-1)?.replace(/[/\\][^/\\]*$/, "");
       const path = await choosePath(peer, { title, show: torrentOnly ? "torrents" : "media", path: start });

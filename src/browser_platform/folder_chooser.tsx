@@ -148,7 +148,7 @@ export function showApprovedFolders(peer: PagePeer): Promise<unknown> {
 
 /** Asks for a folder whose media the library may show. False: none was chosen. */
 export async function approveFolder(peer: PagePeer): Promise<boolean> {
-  const title = pick("Elige una carpeta con vídeos o música", "Choose a folder with videos or music");
+  const title = pick("Elige una carpeta con videos o música", "Choose a folder with videos or music");
   const path = await choosePath(peer, { title, show: "folders" });
   if (path === null) return false;
   await peer.call(channelNames.folders, "grant", { path, use: "media" });

@@ -67,6 +67,8 @@ export class NativePlayer implements ControlledPlayer {
   #keepClear: readonly Area[] = [];
   #messageTimer = 0;
   #isAdShowing = false;
+  /** The language that the viewer chose, for the episodes that follow until the player is closed. */
+  #audioLanguage: string | null = null;
   /** Playback goes on when the player comes back from where it had to pause. */
   #resumes = false;
 
@@ -112,7 +114,7 @@ export class NativePlayer implements ControlledPlayer {
         },
       },
     });
-    this.subtitles = new SubtitleTracks(this.playback);
+    this.subtitles = new SubtitleTracks(this.playback, parts.preferences);
     this.scrubber = new Scrubber(this.playback);
     this.bars = new Bars(() => this.playback.isPlaying.value && this.scrubber.target.value === null);
     // The application may be gone before the next report
@@ -317,6 +319,7 @@ export class NativePlayer implements ControlledPlayer {
   chooseAudio(index: number): void {
     this.playback.selectAudio(index);
     const language = this.playback.audioTracks.value.find((track) => track.index === index)?.language;
+    this.#audioLanguage = language ?? null;
     if (this.#launch.value?.rememberAudio && language) void this.#parts.preferences.setString(audioKey, language);
   }
 
@@ -349,6 +352,7 @@ export class NativePlayer implements ControlledPlayer {
     if (this.#frame) return;
     const frame = new PlayerFrame("Lumora");
     this.#frame = frame;
+    this.#audioLanguage = null;
     this.#closed = new AbortController();
     const { signal } = this.#closed;
     frame.draw(this.#parts.draw(this, frame.window));
@@ -424,7 +428,7 @@ export class NativePlayer implements ControlledPlayer {
     void this.subtitles.selectFirst();
     const kept = launch.rememberAudio ? await this.#parts.preferences.getString(audioKey) : null;
     const tracks = this.playback.audioTracks.value;
-    const wanted = [kept, ...launch.preferredAudioLanguages]
+    const wanted = [this.#audioLanguage, kept, ...launch.preferredAudioLanguages]
       .map((language) => tracks.find((track) => sameLanguage(track.language, language)))
       .find((track) => track !== undefined);
     if (wanted && !wanted.selected && launch === this.#launch.value) this.playback.selectAudio(wanted.index);

@@ -16,7 +16,8 @@ test("the browser's places follow the pages, also through replacing and closing 
   browser.interact();
   const closed = navigator.toNamed("/details/1", { id: "1" });
   void navigator.toNamed("/playervideo");
-  void navigator.offNamed("/webViewPage");
+  navigator.back();
+  void navigator.toNamed("/webViewPage");
   await settle();
   expect(browser.places.slice(-3)).toEqual(["/mainlayout", "/details/1", "/webViewPage"]);
   navigator.closeUntil((page) => page.name === "/mainlayout");

@@ -83,11 +83,6 @@ export class Navigator {
     return this.#replaceFrom(this.#pages.value.length, { name: "", arguments: null, view });
   }
 
-  /** Puts a page in the place of the one in front. */
-  offNamed(name: string, args: unknown = null): Promise<unknown> {
-    return this.#replaceFrom(Math.max(this.#pages.value.length - 1, 0), { name, arguments: args, view: null });
-  }
-
   offAllNamed(name: string, args: unknown = null): Promise<unknown> {
     return this.#replaceFrom(0, { name, arguments: args, view: null });
   }

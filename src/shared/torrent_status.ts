@@ -1,6 +1,6 @@
 import { isJsonObject } from "./json/ordered_json.ts";
 
-export const torrentProgressStates = [
+const torrentProgressStates = [
   "unknown",
   "resolvingMetadata",
   "initializing",
@@ -12,7 +12,7 @@ export const torrentProgressStates = [
 ] as const;
 export type TarvixTorrentProgressState = (typeof torrentProgressStates)[number];
 
-export const torrentSubtitleStates = ["detected", "downloading", "available", "failed"] as const;
+const torrentSubtitleStates = ["detected", "downloading", "available", "failed"] as const;
 export type TarvixTorrentSubtitleState = (typeof torrentSubtitleStates)[number];
 
 /** How far the file that is to play has come. Sizes in bytes. */

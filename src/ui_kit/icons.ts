@@ -149,3 +149,14 @@ export const CastConnectedIcon = createLucideIcon("cast-connected", [
   ["line", { x1: 2, x2: 2.01, y1: 20, y2: 20, key: "sender" }],
   ["path", { d: "M6 8h12v8h-4.6A13 13 0 0 0 6 8.9z", fill: "currentColor", stroke: "none", key: "picture" }],
 ]);
+
+export const CheckBoxIcon = createLucideIcon("unchecked", [
+  ["rect", { x: 3, y: 3, width: 18, height: 18, rx: 4, key: "box" }],
+]);
+export const CheckBoxCheckedIcon = createLucideIcon("checked", [
+  ["rect", { x: 3, y: 3, width: 18, height: 18, rx: 4, fill: "currentColor", key: "box" }],
+  [
+    "path",
+    { d: "m7.5 12.5 3 3 6-6.5", stroke: "var(--color-surface-container-high)", "stroke-width": 2.5, key: "tick" },
+  ],
+]);

@@ -3,7 +3,7 @@ import type { JsonObject } from "../../../src/shared/json/ordered_json.ts";
 import { type FoundService, ServiceBrowser } from "../discovery/service_browser.ts";
 import { type AirPlayFeatures, readFeatures } from "./airplay_features.ts";
 
-export interface AirPlayReceiversOptions {
+interface AirPlayReceiversOptions {
   onUpsert(device: JsonObject): void;
   onRemoved(id: string): void;
   log(line: string): void;

@@ -8,13 +8,13 @@ import { KnownReceivers } from "./known_receivers.ts";
 import { type ReceiverPlayback, ReceiverSession } from "./receiver_session.ts";
 import { pairTransiently } from "./transient_pairing.ts";
 
-export interface AirPlayTarget {
+interface AirPlayTarget {
   readonly id: string;
   readonly address: string;
   readonly port: number;
 }
 
-export interface AirPlayLoad {
+interface AirPlayLoad {
   readonly url: string;
   /** The film made for the receiver; null: it reads `url`. */
   readonly producerPort: number | null;
@@ -23,7 +23,7 @@ export interface AirPlayLoad {
   readonly volume: number;
 }
 
-export interface AirPlaySenderOptions {
+interface AirPlaySenderOptions {
   readonly videos: ProducedVideos;
   /** Fields of a session event. */
   onReport(report: JsonObject): void;

@@ -61,6 +61,16 @@ test.each<[string, { answers: readonly Answer[]; features?: string; id?: string;
       ends: ["passed", "passed", "blocked"],
     },
   ],
+  [
+    "has endless answers",
+    {
+      answers: [
+        [200, info],
+        [200, Buffer.alloc(1e6)],
+      ],
+      ends: ["passed", "passed", "failed"],
+    },
+  ],
   ["goes away", { answers: [[200, info]], ends: ["passed", "passed", "failed"] }],
 ])("a receiver that %s is never ready", async (_, { answers, features = able, id = "aa:bb", ends, pin = false }) => {
   const port = await startReceiver(answers);

@@ -9,7 +9,7 @@ import { readPropertyList } from "./property_list.ts";
 import { ReceiverSession } from "./receiver_session.ts";
 import { PairingRefusedError, pairTransiently } from "./transient_pairing.ts";
 
-export interface ProbeTarget {
+interface ProbeTarget {
   readonly id: string;
   readonly name: string;
   readonly model: string;

@@ -14,7 +14,7 @@ export interface ControlAnswer extends RtspMessage {
 }
 
 /** The receiver went away, or never was there. */
-export class ReceiverLostError extends Error {
+class ReceiverLostError extends Error {
   constructor(message = "The receiver does not answer.") {
     super(message);
   }

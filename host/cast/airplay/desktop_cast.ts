@@ -8,7 +8,7 @@ import { AirPlayReceivers, usualPort } from "./airplay_receivers.ts";
 import { AirPlaySender } from "./airplay_sender.ts";
 import { probeReceiver } from "./compatibility_probe.ts";
 
-export interface DesktopCast {
+interface DesktopCast {
   readonly handlers: Pick<CoreHandlers, "DesktopCastCommand">;
   close(): Promise<void>;
 }

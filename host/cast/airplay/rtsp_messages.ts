@@ -7,7 +7,8 @@ export interface RtspMessage {
 }
 
 const longestHead = 16 * 1024;
-const longestBody = 4 * 1024 * 1024;
+/** Receivers send a few kilobytes. Reading megabytes of a stranger's would hold up all that runs here. */
+const longestBody = 256 * 1024;
 
 export function writeRtspMessage(
   firstLine: string,

@@ -5,7 +5,7 @@ const tagBytes = 16;
 const algorithm = "chacha20-poly1305";
 
 /** Which connection of a session keys are for. */
-export type SealedPurpose = "Control" | "Events";
+type SealedPurpose = "Control" | "Events";
 
 /** The keys of both directions, named as the receiver sees them. */
 export function channelKeys(sessionKey: Uint8Array, purpose: SealedPurpose): { write: Buffer; read: Buffer } {

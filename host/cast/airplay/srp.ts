@@ -6,7 +6,7 @@ const groupBytes = 384;
 const generator = 5n;
 const user = "Pair-Setup";
 
-export interface SrpSecrets {
+interface SrpSecrets {
   /** What shows the other side that this one knows the code. */
   readonly proof: Buffer;
   /** What the other side has to show. */

@@ -2,7 +2,7 @@ import type { ControlConnection } from "./control_connection.ts";
 import { SrpClient, sameProof } from "./srp.ts";
 import { pairingEntry, readTlv8, writeTlv8 } from "./tlv8.ts";
 
-export type PairingStep = "first answer" | "proof";
+type PairingStep = "first answer" | "proof";
 
 /** The receiver doesn't let everybody in. */
 export class PairingRefusedError extends Error {

@@ -10,7 +10,7 @@ export interface FoundService {
   readonly facts: Readonly<Record<string, string>>;
 }
 
-export interface ServiceBrowserOptions {
+interface ServiceBrowserOptions {
   /** Such as "_googlecast._tcp.local". */
   readonly type: string;
   /** Called with all that are there whenever they changed. */

@@ -21,7 +21,7 @@ type Calls = Pick<
   | "syncSession"
 >;
 
-export interface GoogleCastOptions {
+interface GoogleCastOptions {
   /** Each time all that are there. */
   onReceivers(receivers: readonly CastReceiver[]): void;
   onReport(report: CastSessionReport): void;

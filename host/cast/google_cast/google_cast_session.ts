@@ -1,11 +1,12 @@
 import { setTimeout as wait } from "node:timers/promises";
 import type { CastLoad, CastSessionReport } from "../../../src/shared/channels/cast.ts";
-import { listOrEmpty, objectOrEmpty, textOr } from "../../../src/shared/json/lenient_json.ts";
-import { isJsonObject, type JsonObject } from "../../../src/shared/json/ordered_json.ts";
+import { objectOrEmpty } from "../../../src/shared/json/lenient_json.ts";
+import type { JsonObject } from "../../../src/shared/json/ordered_json.ts";
 import { errorText } from "../../../src/shared/log.ts";
 import { CastRefused } from "../cast_refusal.ts";
 import { loadRequest } from "./load_request.ts";
 import { type MediaStatus, readMediaStatus } from "./media_status.ts";
+import { type Application, accepted, readApplication } from "./receiver_answers.ts";
 import {
   namespaces,
   platformReceiver,
@@ -15,14 +16,14 @@ import {
   StrangeReceiverError,
 } from "./receiver_connection.ts";
 
-export interface SessionReceiver {
+interface SessionReceiver {
   readonly id: string;
   readonly name: string;
   /** Where it is at present. */
   address(): ReceiverAddress;
 }
 
-export interface SessionOptions {
+interface SessionOptions {
   readonly receiver: SessionReceiver;
   /** The key that the receiver showed a short while ago; null: any will do. */
   readonly knownKey: string | null;
@@ -35,11 +36,6 @@ interface Load {
   requestId: number;
   readonly taken: PromiseWithResolvers<void>;
   isTaken: boolean;
-}
-
-interface Application {
-  readonly sessionId: string;
-  readonly transportId: string;
 }
 
 /** The receiver's own player, which every receiver has. */
@@ -366,29 +362,5 @@ export class GoogleCastSession {
     this.#ended.abort();
     this.#connection = null;
     this.#application = null;
-  }
-}
-
-/** The running application that fits. */
-function readApplication(message: JsonObject, fits: (application: JsonObject) => boolean): Application | null {
-  const { applications } = objectOrEmpty(message.status);
-  const found = listOrEmpty(applications).filter(isJsonObject).find(fits);
-  const [sessionId, transportId] = [textOr(found?.sessionId, null), textOr(found?.transportId, null)];
-  return sessionId !== null && transportId !== null ? { sessionId, transportId } : null;
-}
-
-/** Receivers answer a command with their new status, and a refusal with its reason. */
-async function accepted(
-  answer: Promise<JsonObject>,
-  errorCode = "commandFailed",
-  message = "The receiver refused the command.",
-): Promise<void> {
-  try {
-    const { type } = await answer;
-    if (type === "MEDIA_STATUS" || type === "RECEIVER_STATUS") return;
-    throw new CastRefused(type === "LOAD_CANCELLED" ? "cancelled" : errorCode, message);
-  } catch (error) {
-    if (error instanceof SilentReceiverError) throw new CastRefused("timeout", error.message, true);
-    throw error;
   }
 }

@@ -22,7 +22,7 @@ export interface ReceiverAddress {
   readonly port: number;
 }
 
-export interface ConnectionOptions extends ReceiverAddress {
+interface ConnectionOptions extends ReceiverAddress {
   /** The key that it showed before; null when it was not met yet. */
   readonly expectedKey: string | null;
   /** What it says without being asked, and also what it answers. */

@@ -16,7 +16,7 @@ import type { HostSource } from "../../media/source_registry.ts";
 import { fetchBytes } from "../../web/fetch_bytes.ts";
 import { CastRefused } from "../cast_refusal.ts";
 
-export interface VideoProducerOptions {
+interface VideoProducerOptions {
   /** The real path behind one from the page. Refuses what the page may not use. */
   resolvePath(path: string): Promise<string>;
   log(line: string): void;

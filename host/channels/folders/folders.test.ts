@@ -119,6 +119,13 @@ test("the library shows the media of approved folders, and files with holes coun
   expect(await player.invoke("getFreeDiskSpace", { path: `${cache}/not/yet` })).toBeGreaterThan(0);
 });
 
+test.skipIf(process.platform === "win32")("a backslash is a letter like others in the names of files", async () => {
+  await writeFile(join(user, "Films/AC\\DC.mkv"), "1");
+  await folders.invoke("grant", { path: join(user, "Films"), use: "media" });
+  const [film] = await player.invoke("queryMediaLibrary");
+  expect(await started.host.resolvePath(film!.uri)).toBe(join(user, "Films/AC\\DC.mkv"));
+});
+
 test("what the user chose may be played, wherever it lies, and nothing beside it", async () => {
   const [film, other] = [join(user, "Films/film.mkv"), join(user, "Films/other.mkv")];
   for (const path of [film, other]) await writeFile(path, "1");

@@ -91,7 +91,8 @@ export class GrantedPlaces {
     const grant = this.#grants.find((other) => other.id === id);
     if (!grant) throw forbidden();
     const parts = names.map(decodeName);
-    if (parts.some((part) => !part || part === "." || part === ".." || /[/\\\0]/.test(part))) throw forbidden();
+    const isName = (part: string | null) => part && !/^\.{1,2}$|[/\0]/.test(part) && !part.includes(sep);
+    if (!parts.every(isName)) throw forbidden();
     return { grant, path: join(grant.path, ...(parts as string[])) };
   }
 }

@@ -1,4 +1,5 @@
 import { mkdtemp, rm, writeFile } from "node:fs/promises";
+import { connect, type Socket } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -42,6 +43,24 @@ test("a file is served in ranges on the network address, and nothing else is", a
   }
   const refused = await gateway.command("expose", exposedFile("/etc/passwd"));
   expect(refused.failed).toBe("originFailed");
+});
+
+test("a device that opens connections without end gets no more than a few", async () => {
+  await using gateway = startGateway(folder);
+  const { url } = await gateway.command("expose", exposedFile(join(folder, "film.mp4")));
+  const { hostname, port } = new URL(url);
+  const sockets = Array.from({ length: 100 }, () => connect(Number(port), hostname).on("error", () => {}));
+  const isOpen = (socket: Socket) => !socket.closed;
+  await expect.poll(() => sockets.filter(isOpen).length).toBe(64);
+  for (const socket of sockets) socket.destroy();
+  await expect
+    .poll(() =>
+      textAt(url).then(
+        ({ length }) => length > 0,
+        () => false,
+      ),
+    )
+    .toBe(true);
 });
 
 test("subtitles of any kind reach the receiver as WebVTT", async () => {

@@ -1,7 +1,8 @@
 import { errorText } from "../../../src/shared/log.ts";
+import { isRefusedStatus } from "../../../src/shared/refused_status.ts";
 import { MediaFault } from "../../media/index.ts";
 
-export type GatewayFailureCode =
+type GatewayFailureCode =
   /** The receiver knows none of the codecs that could be passed on as they are. */
   | "localTranscodeRequired"
   | "originAuthorizationFailed"
@@ -25,9 +26,8 @@ export class GatewayFailure extends Error {
 }
 
 export function refusedByOrigin(status: number): GatewayFailure {
-  const isRefusal = status === 401 || status === 403 || status === 410;
   return new GatewayFailure(
-    isRefusal ? "originAuthorizationFailed" : "originFailed",
+    isRefusedStatus(status) ? "originAuthorizationFailed" : "originFailed",
     `The source answered with status ${status}.`,
     status,
   );

@@ -15,7 +15,7 @@ const subtitleLimitMs = 30_000;
 /** A film may be paused for a night. */
 const idleLimitMs = 24 * 3_600_000;
 
-export interface GatewaySessionOptions {
+interface GatewaySessionOptions {
   /** Paths of the files that the receiver may ask for, by their keys. */
   readonly localResources: ReadonlyMap<string, string>;
   /** A renewal tells only what has changed. */

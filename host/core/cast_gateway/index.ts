@@ -19,7 +19,7 @@ import type { OriginAccess } from "./origin.ts";
 import { readFirstSegment } from "./segment_formats.ts";
 import { type FileAccess, readSourceArgs, readTrackChoice, resolveFile, type SourceArgs } from "./source_args.ts";
 
-export interface CastGatewayOptions extends FileAccess {
+interface CastGatewayOptions extends FileAccess {
   log(line: string): void;
 }
 

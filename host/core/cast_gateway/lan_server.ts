@@ -1,9 +1,12 @@
 import { createSocket } from "node:dgram";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
-import { type AddressInfo, isIPv4 } from "node:net";
+import { type AddressInfo, isIPv4, type Socket } from "node:net";
 import { networkAddresses } from "../../web/own_addresses.ts";
 
 type Answer = (request: IncomingMessage, response: ServerResponse) => void;
+
+/** Of one device at a time; receivers need a few. Without a limit anybody could take all that this process may open. */
+const mostConnections = 64;
 
 /** Receivers are web pages too. */
 const openToAllPages = {
@@ -51,11 +54,27 @@ async function listen(address: string, answer: Answer): Promise<Server> {
     for (const [name, value] of Object.entries(openToAllPages)) response.setHeader(name, value);
     answer(request, response);
   });
+  server.on("connection", limitConnections());
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject);
     server.listen(0, address, resolve);
   });
   return server;
+}
+
+function limitConnections(): (socket: Socket) => void {
+  const open = new Map<string, number>();
+  return (socket) => {
+    const device = socket.remoteAddress ?? "";
+    const count = (open.get(device) ?? 0) + 1;
+    if (count > mostConnections) return void socket.destroy();
+    open.set(device, count);
+    socket.once("close", () => {
+      const left = open.get(device)! - 1;
+      if (left > 0) open.set(device, left);
+      else open.delete(device);
+    });
+  };
 }
 
 async function end(starting: Promise<Server>): Promise<void> {

@@ -17,7 +17,7 @@ import { type FileAccess, resolveFile, type SourceArgs } from "./source_args.ts"
 
 const longestPlaylist = 16 * 1024 * 1024;
 
-export interface OpenFilmOptions {
+interface OpenFilmOptions {
   readonly media: MediaService;
   readonly otherPlaces: OtherPlaces;
   readonly choice: TrackChoice;

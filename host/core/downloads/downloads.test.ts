@@ -216,6 +216,7 @@ test.each<[string, keyof typeof downloadFaults, () => object | Promise<object>]>
   ["a live stream", "live", () => withVideo(playlist("v", ""))],
   ["a playlist of nothing", "no_segments", () => withVideo("#EXTM3U\n#EXT-X-ENDLIST")],
   ["a segment that isn't there", "missing", () => withPage("/v7.ts", answer(404))],
+  ["an excuse in place of a segment", "not_media", () => withPage("/v7.ts", answer(200, '{"error":"expired"}'))],
   ["a server that refuses", "refused", () => withPage("/v7.ts", answer(403))],
   [
     "ranges beyond the end of the file",
@@ -275,6 +276,20 @@ const withPage = (path: string, page: (request: IncomingMessage, response: Serve
   pages.set(path, page);
   return withVideo(playlist("v"));
 };
+
+test("what filled the disk and can't be continued makes room again", async () => {
+  pages.set("/endless", (_, response) => void response.write(plain));
+  const task = plan([file("Film.mp4", "/endless")], { mux: false });
+  const first = run(task);
+  const part = at("Film.mp4.0.part.tmp");
+  await until(async () => expect((await readFile(part)).length).toBeGreaterThan(0));
+  await cancel();
+  await first;
+  await rm(part);
+  await symlink("/dev/full", part);
+  expect((await run(task, jobClient(downloads.handlers))).note).toBe("disk_full");
+  expect(await readdir(at(""))).not.toContain("Film.mp4.0.part.tmp");
+});
 
 test("a download ends with its page, and the next page is the only one that writes", async () => {
   const held = pages.get("/v9.ts")!;

@@ -1,4 +1,4 @@
-import { closeSync, openSync, rmSync, statSync, writeSync } from "node:fs";
+import { closeSync, openSync, readFileSync, rmSync, statSync, writeSync } from "node:fs";
 import type { IncomingMessage } from "node:http";
 import { DownloadFault } from "../../../src/shared/downloads/download_faults.ts";
 import { totalLength } from "../../media/byte_reader.ts";
@@ -7,6 +7,10 @@ import { askOrigin, type OriginConnections } from "../../media/relay/origin_requ
 import type { Piece } from "./pieces.ts";
 
 const limits = { responseMs: 20_000, stallMs: 30_000 };
+/** What comes more slowly than this in the time of a stall would take days. */
+const leastBytes = 1024;
+/** No server explains itself at greater length. */
+const longestExcuse = 64 * 1024;
 
 export interface Origin {
   readonly headers: Readonly<Record<string, string>>;
@@ -18,6 +22,8 @@ export interface PieceFile {
   readonly path: string;
   /** The version that its bytes belong to; null when none are there, or none that can be continued. */
   readonly version: string | null;
+  /** Pictures and sound are never text from end to end. */
+  readonly mayBeText: boolean;
   setVersion(version: string): void;
   /** `count` is negative when bytes were thrown away. */
   onBytes(count: number): void;
@@ -65,6 +71,11 @@ export async function fetchPiece(piece: Piece, file: PieceFile, origin: Origin):
     file.onBytes(keep - had);
     if (version !== null) file.setVersion(version);
     await write(response, file, { keep, skip: start + keep - begin, length: piece.length });
+    if (piece.length === null && !file.mayBeText && isText(file.path)) {
+      file.onBytes(-sizeOf(file.path));
+      rmSync(file.path);
+      throw new PassingTrouble(new DownloadFault("not_media", "a text came in place of a part"));
+    }
   } finally {
     if (!response.readableEnded) response.destroy();
   }
@@ -123,10 +134,14 @@ async function write(
   const descriptor = openSync(file.path, keep > 0 ? "r+" : "w");
   const stall = setTimeout(() => response.destroy(new Error("nothing came for a while")), limits.stallMs);
   let came = 0;
+  let timelyAt = leastBytes;
   let at = keep;
   try {
     for await (const chunk of response as AsyncIterable<Buffer>) {
-      stall.refresh();
+      if (came + chunk.length >= timelyAt) {
+        stall.refresh();
+        timelyAt = came + chunk.length + leastBytes;
+      }
       if (came === 0 && keep === 0 && isWebPage(chunk)) {
         throw new PassingTrouble(new DownloadFault("not_media", "a web page came in place of a part"));
       }
@@ -155,6 +170,12 @@ async function write(
 /** Servers that want a login or have lost a file often say so in a page that looks like success. */
 function isWebPage(start: Uint8Array): boolean {
   return /^\uFEFF?\s*<(!doctype html|html|head|body)\b/i.test(Buffer.from(start.subarray(0, 200)).toString());
+}
+
+/** Such as "Forbidden" or an error in JSON, sent as if all were well. */
+function isText(path: string): boolean {
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what text hasn't
+  return sizeOf(path) <= longestExcuse && !/[\u0000-\u0008\u000e-\u001f]/.test(readFileSync(path, "latin1"));
 }
 
 function isOfTheDisk(error: unknown): boolean {

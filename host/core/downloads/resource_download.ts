@@ -180,6 +180,7 @@ export class ResourceDownload {
     const path = this.#pathOf(piece, false);
     const file = {
       path,
+      mayBeText: !/^(video|audio)$/.test(this.resource.role),
       get version() {
         return log.validators.get(piece) ?? null;
       },
@@ -192,7 +193,11 @@ export class ResourceDownload {
       () => fetchPiece(this.#pieces[piece]!, file, this.#options.origin),
       () => sizeOf(path),
       failed,
-    );
+    ).catch((error) => {
+      // What can't be continued only takes room, all there is when a stream has no end
+      if (file.version === null) rmSync(path, { force: true });
+      throw error;
+    });
     if (failed.aborted) return;
     renameSync(path, this.#pathOf(piece, true));
     this.#fetched.add(piece);

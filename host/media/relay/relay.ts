@@ -3,6 +3,7 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import type { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { SourceDescription } from "../../../src/shared/media_service/index.ts";
+import { isRefusedStatus } from "../../../src/shared/refused_status.ts";
 import { totalLength } from "../byte_reader.ts";
 import { MediaFault } from "../media_fault.ts";
 import type { RegisteredSource } from "../source_registry.ts";
@@ -112,7 +113,7 @@ export class Relay {
         ...(method === "POST" ? { body: request } : {}),
       });
     let { response: answer, finalAddress } = await ask();
-    if (isRefusal(answer.statusCode)) {
+    if (isRefusedStatus(answer.statusCode)) {
       const other = await this.#options.findOther?.(source, answer.statusCode!, gone.signal);
       if (other) {
         answer.destroy();
@@ -282,11 +283,6 @@ export class Relay {
     body.pipe(response, { end: false });
     return promise;
   }
-}
-
-/** The address is no longer good, or never was. */
-export function isRefusal(status: number | undefined): boolean {
-  return status === 401 || status === 403 || status === 410;
 }
 
 function headersOf({ headers }: IncomingMessage): Record<string, string> {

@@ -4,7 +4,7 @@ import { isOwnAddress } from "../own_machine.ts";
 
 const group = { address: "239.255.255.250", port: 1900 };
 
-export interface Searched {
+interface Searched {
   readonly uniqueName: string;
   /** All kinds that a search may ask for. */
   readonly kinds: readonly string[];

@@ -18,7 +18,7 @@ export interface Showing {
   close(): void;
 }
 
-export interface ShowingListener {
+interface ShowingListener {
   onStatus(status: FilmStatus): void;
   /** Another film has the screen now. */
   onReplaced(): void;

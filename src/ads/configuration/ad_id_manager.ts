@@ -1,6 +1,6 @@
 import { isJsonObject, type JsonObject } from "../../shared/json/ordered_json.ts";
-import type { AdNetwork } from "../mediator/ad_events.ts";
-import type { AdIdProvider, AdNetworkIds } from "../mediator/ad_ids.ts";
+import type { AdNetwork } from "../networks/ad_events.ts";
+import type { AdIdProvider, AdNetworkIds } from "../networks/ad_ids.ts";
 
 const keys: Partial<Record<AdNetwork, string>> = {
   appLovin: "appLovinAdIds",

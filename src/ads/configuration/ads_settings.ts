@@ -1,5 +1,5 @@
 import { isJsonObject, type JsonObject } from "../../shared/json/ordered_json.ts";
-import { type AdNetwork, adNetworks } from "../mediator/ad_events.ts";
+import { type AdNetwork, adNetworks } from "../networks/ad_events.ts";
 
 export interface AdsSettings {
   readonly priorityInterstitial: readonly AdNetwork[];

@@ -1,5 +1,5 @@
 import { log } from "../../shared/log.ts";
-import type { AdEvent, AdEventHub } from "./ad_events.ts";
+import type { AdEvent, AdEventHub } from "../networks/ad_events.ts";
 
 /** Writes what happens to ads into the developer log, while it is on. */
 export class AdLogger {

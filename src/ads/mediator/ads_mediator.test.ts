@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { setLogSink } from "../../shared/log.ts";
+import type { AdNetwork } from "../networks/ad_events.ts";
 import type { AdSdk, PresentationListener } from "../networks/ad_sdk.ts";
-import type { AdNetwork } from "./ad_events.ts";
 import { AdsMediator } from "./ads_mediator.ts";
 
 const creative = { title: "", text: "", action: "", address: "", failsToShow: false };

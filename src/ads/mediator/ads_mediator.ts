@@ -1,13 +1,13 @@
 import { errorText, log } from "../../shared/log.ts";
+import { type AdEvent, AdEventHub, type AdNetwork } from "../networks/ad_events.ts";
+import type { AdIdProvider } from "../networks/ad_ids.ts";
 import type { AdSdk } from "../networks/ad_sdk.ts";
 import type { BannerAdUnit, FullScreenAdUnit } from "../networks/ad_unit.ts";
 import { createBannerUnit, createFullScreenUnits } from "../networks/create_units.ts";
-import { type AdEvent, AdEventHub, type AdNetwork } from "./ad_events.ts";
-import type { AdIdProvider } from "./ad_ids.ts";
 import { AdLogger } from "./ad_logger.ts";
 import { NetworkRetryBackoff } from "./retry_backoff.ts";
 
-export interface MediatorConfiguration {
+interface MediatorConfiguration {
   readonly ids: AdIdProvider;
   readonly enableLogger: boolean;
   /** The networks whose interstitials are wanted, the best first. */

@@ -1,4 +1,4 @@
-import type { AdNetwork } from "./ad_events.ts";
+import type { AdNetwork } from "../networks/ad_events.ts";
 
 /** Leaves a network that failed alone for a while, twice as long each time. */
 export class NetworkRetryBackoff {

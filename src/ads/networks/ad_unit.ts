@@ -1,9 +1,9 @@
 import type { AdCreative } from "../../shared/channels/ads.ts";
-import type { AdEvent, AdEventHub, AdNetwork, AdUnitType } from "../mediator/ad_events.ts";
+import type { AdEvent, AdEventHub, AdNetwork, AdUnitType } from "./ad_events.ts";
 import { type AdSdk, refusalOf, type SdkRefusal } from "./ad_sdk.ts";
 
 /** One ad unit of one network, which has at most one ad ready. Failures become events. */
-export abstract class AdUnit {
+abstract class AdUnit {
   abstract readonly network: AdNetwork;
   abstract readonly type: AdUnitType;
   readonly adUnitId: string;

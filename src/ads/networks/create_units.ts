@@ -1,5 +1,5 @@
-import type { AdEventHub, AdNetwork } from "../mediator/ad_events.ts";
-import type { AdNetworkIds } from "../mediator/ad_ids.ts";
+import type { AdEventHub, AdNetwork } from "./ad_events.ts";
+import type { AdNetworkIds } from "./ad_ids.ts";
 import type { AdSdk } from "./ad_sdk.ts";
 import type { BannerAdUnit, FullScreenAdUnit } from "./ad_unit.ts";
 import { AppLovinBannerUnit, AppLovinInterstitialUnit, AppLovinRewardedUnit } from "./app_lovin_units.ts";

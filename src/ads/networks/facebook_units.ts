@@ -1,4 +1,4 @@
-import type { AdEventHub } from "../mediator/ad_events.ts";
+import type { AdEventHub } from "./ad_events.ts";
 import type { AdSdk, SdkRefusal } from "./ad_sdk.ts";
 import { BannerAdUnit, FullScreenAdUnit } from "./ad_unit.ts";
 

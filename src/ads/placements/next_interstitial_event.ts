@@ -1,4 +1,4 @@
-import type { AdEvent, AdEventHub } from "../mediator/ad_events.ts";
+import type { AdEvent, AdEventHub } from "../networks/ad_events.ts";
 
 /** Listens at once. `happened` ends with the first such event of an interstitial, or after the limit. */
 export function nextInterstitialEvent(events: AdEventHub, types: readonly AdEvent["type"][] | "any", limitMs: number) {

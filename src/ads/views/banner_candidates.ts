@@ -1,5 +1,5 @@
-import type { AdNetwork } from "../mediator/ad_events.ts";
-import type { AdIdProvider } from "../mediator/ad_ids.ts";
+import type { AdNetwork } from "../networks/ad_events.ts";
+import type { AdIdProvider } from "../networks/ad_ids.ts";
 
 export interface BannerCandidate {
   readonly network: AdNetwork;
@@ -9,7 +9,7 @@ export interface BannerCandidate {
 }
 
 /** False for what templates of a configuration leave to be filled in. */
-export function isUsableAdUnitId(id: string | null): id is string {
+function isUsableAdUnitId(id: string | null): id is string {
   const wanted = id?.trim().toUpperCase() ?? "";
   if (wanted === "IMG_16_9_APP_INSTALL#YOUR_PLACEMENT_ID") return true;
   return wanted !== "" && !wanted.includes("YOUR_") && !/^(ANDROID|IOS)_/.test(wanted);

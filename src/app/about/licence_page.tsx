@@ -6,6 +6,7 @@ import { ProgressRing, pick } from "../../ui_kit/index.ts";
 import { NarrowPage } from "../settings/rows/narrow_page.tsx";
 import type { AppVersionInfo } from "../update/app_version.ts";
 import "./licence_page.css";
+import { reflowed } from "./reflowed.ts";
 import { versionLine } from "./version_line.ts";
 
 /** The software that the application contains. */
@@ -58,7 +59,7 @@ function LicenceTextPage({ licence: { name, licence, text } }: { readonly licenc
     <NarrowPage title={name} subtitle={licence}>
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: with the focus on it, arrow keys scroll the text */}
       <pre class="licence-page__text" tabIndex={0} data-autofocus>
-        {text || licence}
+        {reflowed(text) || licence}
       </pre>
     </NarrowPage>
   );

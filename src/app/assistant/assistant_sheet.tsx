@@ -1,15 +1,6 @@
 import { useSignal } from "@preact/signals";
-import {
-  EmptyState,
-  ExpandingSection,
-  HelpIcon,
-  MaxWidthBox,
-  PageAppBar,
-  PageScaffold,
-  pick,
-  SearchIcon,
-  TextField,
-} from "../../ui_kit/index.ts";
+import { EmptyState, ExpandingSection, HelpIcon, pick, SearchIcon, TextField } from "../../ui_kit/index.ts";
+import { NarrowPage } from "../settings/rows/narrow_page.tsx";
 import { findTopics } from "./find_topics.ts";
 import { HelpAction } from "./help_action.tsx";
 import { type HelpTopic, helpTopics } from "./help_topics.ts";
@@ -21,33 +12,31 @@ export function AssistantSheet() {
   const found = findTopics(helpTopics, question.value);
   const isAsked = found.length < helpTopics.length;
   return (
-    <PageScaffold scrolls appBar={<PageAppBar title={pick("Preguntas sobre la app", "Questions about the app")} />}>
-      <MaxWidthBox width={760}>
-        <div class="assistant-sheet">
-          <TextField
-            kind="search"
-            label={pick("¿Qué quieres saber?", "What would you like to know?")}
-            value={question.value}
-            onInput={(text) => {
-              question.value = text;
-            }}
-            viewKey="question"
-            leading={<SearchIcon size={20} aria-hidden="true" />}
+    <NarrowPage title={pick("Preguntas sobre la app", "Questions about the app")}>
+      <div class="assistant-sheet">
+        <TextField
+          kind="search"
+          label={pick("¿Qué quieres saber?", "What would you like to know?")}
+          value={question.value}
+          onInput={(text) => {
+            question.value = text;
+          }}
+          viewKey="question"
+          leading={<SearchIcon size={20} aria-hidden="true" />}
+        />
+        {found.length === 0 && (
+          <EmptyState
+            icon={HelpIcon}
+            title={pick("No hay respuesta para eso", "There is no answer to that")}
+            text={pick("Prueba con otras palabras.", "Try other words.")}
           />
-          {found.length === 0 && (
-            <EmptyState
-              icon={HelpIcon}
-              title={pick("No hay respuesta para eso", "There is no answer to that")}
-              text={pick("Prueba con otras palabras.", "Try other words.")}
-            />
-          )}
-          {found.map((topic, index) => {
-            const isAnswer = isAsked && index === 0;
-            return <Topic key={`${topic.id} ${isAnswer}`} topic={topic} isOpen={isAnswer} />;
-          })}
-        </div>
-      </MaxWidthBox>
-    </PageScaffold>
+        )}
+        {found.map((topic, index) => {
+          const isAnswer = isAsked && index === 0;
+          return <Topic key={`${topic.id} ${isAnswer}`} topic={topic} isOpen={isAnswer} />;
+        })}
+      </div>
+    </NarrowPage>
   );
 }
 

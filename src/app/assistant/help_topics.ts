@@ -67,7 +67,7 @@ export const helpTopics: readonly HelpTopic[] = [
     title: () => pick("Enviar al televisor", "Send to a television"),
     answer: () =>
       pick(
-        "El botón de transmitir envía el vídeo a un televisor de tu red.",
+        "El botón de transmitir envía el video a un televisor de tu red.",
         "The cast button sends the video to a television on your network.",
       ),
     tourTarget: "cast",
@@ -97,7 +97,7 @@ export const helpTopics: readonly HelpTopic[] = [
     title: () => pick("Descargas y medios propios", "Downloads and your own media"),
     answer: () =>
       pick(
-        "La biblioteca reúne tus descargas y los vídeos de este dispositivo.",
+        "La biblioteca reúne tus descargas y los videos de este dispositivo.",
         "The library brings together your downloads and the videos on this device.",
       ),
     tourTarget: "library",
@@ -110,14 +110,14 @@ export const helpTopics: readonly HelpTopic[] = [
     title: () => pick("Tema, idioma y reproducción", "Theme, language and playback"),
     answer: () =>
       pick(
-        "En la configuración eliges los colores, el idioma y cómo se reproducen los vídeos.",
+        "En la configuración eliges los colores, el idioma y cómo se reproducen los videos.",
         "In the settings you choose the colours, the language and how videos play.",
       ),
     tourTarget: "settings",
     action: "settingsTab",
     tvAnswer: () =>
       pick(
-        "En Configuración, al final del menú de la izquierda, eliges los colores, el idioma y cómo se reproducen los vídeos.",
+        "En Configuración, al final del menú de la izquierda, eliges los colores, el idioma y cómo se reproducen los videos.",
         "Under Settings in the menu on the left you choose the colours, the language and how videos play.",
       ),
   },

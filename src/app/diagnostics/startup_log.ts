@@ -128,7 +128,7 @@ export function installErrorHooks(target: Pick<Window, "addEventListener"> | und
 }
 
 /** The log as it is shared: its end, when it is long. */
-export async function readStartupLog(): Promise<string> {
+async function readStartupLog(): Promise<string> {
   await logTail;
   if (!files || !(await platform().files.status(files.log))) return "";
   const text = await platform().files.readText(files.log);

@@ -1,5 +1,5 @@
 import { hasSnackBarHost, pick, RadioGroup, showDialog, showSnackBar, TvIcon } from "../../ui_kit/index.ts";
-import { readTvModeOverride, storeTvModeOverride, type TvModeOverride } from "../tv_mode/tv_mode.ts";
+import { readTvModeOverride, storeTvModeOverride, type TvModeOverride } from "../tv_layout/tv_mode.ts";
 
 /** Lets the user choose the interface of the next start. Ends when the dialog is closed. */
 export async function chooseUiMode(): Promise<void> {

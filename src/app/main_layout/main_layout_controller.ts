@@ -96,7 +96,7 @@ export class MainLayoutController {
   }
 
   async openSitePicker(): Promise<void> {
-    const { showSitePickerSheet } = await import("./site_picker_sheet.tsx");
+    const { showSitePickerSheet } = await import("./site_picker/site_picker_sheet.tsx");
     await showSitePickerSheet(this);
   }
 

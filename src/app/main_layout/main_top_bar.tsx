@@ -3,7 +3,7 @@ import { find, findOrNull } from "../../services/registry.ts";
 import { ActionButton, ActionGroup, PillButton, pick, RefreshIcon, SearchIcon, TvIcon } from "../../ui_kit/index.ts";
 import { tourKeyFor } from "../tour/tour_targets.ts";
 import { chooseUiMode } from "./choose_ui_mode.tsx";
-import { SiteSelectorChip } from "./site_selector_chip.tsx";
+import { SiteSelectorChip } from "./site_picker/site_selector_chip.tsx";
 import "./main_top_bar.css";
 
 /** Above the home catalogue. */

@@ -20,7 +20,7 @@ export function listenToLifecycle(): () => void {
   };
 }
 
-export async function handleExitRequest(): Promise<"exit" | "cancel"> {
+async function handleExitRequest(): Promise<"exit" | "cancel"> {
   recordLifecycle("exit_requested");
   await find("persistentBox").flush();
   if (findOrNull("castGateway")?.isActive) {

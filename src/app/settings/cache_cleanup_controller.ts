@@ -40,6 +40,7 @@ export class CacheCleanupController {
       confirmLabel: () => pick("Eliminar", "Delete"),
       message: () =>
         pick(`¿Eliminar ${count} elementos de ${labelOf(list)}?`, `Delete ${count} items from ${labelOf(list)}?`),
+      isDangerous: true,
       onConfirm: (close) => this.runClearList(list, close),
     });
     await dialog.result;

@@ -18,7 +18,7 @@ export function startGuidedTour(): void {
 }
 
 /** It isn't shown by itself again. */
-export function finishGuidedTour(): void {
+function finishGuidedTour(): void {
   if (!overlay) return;
   render(null, overlay);
   overlay.remove();

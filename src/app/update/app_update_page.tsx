@@ -32,6 +32,7 @@ export function AppUpdatePage({ decision, updater, onPostpone }: AppUpdatePagePr
 
   const isForced = decision.kind === "forced";
   const status = installation.status.value;
+  const progress = installation.progress.value;
   const browserAddress = decision.url ?? decision.apk?.url ?? null;
   const IconView = isForced ? SystemUpdateIcon : NewReleaseIcon;
   return (
@@ -45,11 +46,11 @@ export function AppUpdatePage({ decision, updater, onPostpone }: AppUpdatePagePr
         </h1>
         {decision.versionName && <p class="app-update__version">{decision.versionName}</p>}
         <p class="app-update__status" role="status">
-          {statusText(status, isForced, installation.progress.value)}
+          {statusText(status, isForced, progress)}
         </p>
         {status === "idle" && decision.notes && <p class="app-update__notes">{decision.notes}</p>}
         <div class="app-update__actions">
-          {status === "downloading" && <ProgressLine value={installation.progress.value} />}
+          {status === "downloading" && <ProgressLine value={progress === 1 ? null : progress} />}
           {status === "installed" && (
             <PillButton
               look="filled"
@@ -120,6 +121,8 @@ function statusText(status: UpdateStatus, isForced: boolean, progress: number | 
             "A new version with improvements and fixes is available.",
           );
     case "downloading":
+      // What has come whole is checked and unpacked, which takes seconds.
+      if (progress === 1) return pick("Instalando…", "Installing…");
       return pick(`Descargando… ${percent}`, `Downloading… ${percent}`);
     case "needsPermission":
       return pick(

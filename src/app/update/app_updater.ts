@@ -6,7 +6,7 @@ import { errorText, log } from "../../shared/log.ts";
 import { downloadPackage } from "./download_package.ts";
 
 /** The update channel of this application. */
-export const updateChannel = "lite";
+const updateChannel = "lite";
 
 export interface AppUpdateDeviceInfo {
   readonly channel: typeof updateChannel;
@@ -16,7 +16,7 @@ export interface AppUpdateDeviceInfo {
   readonly abi: string | null;
 }
 
-export type AppInstallResult = "started" | "needsPermission" | "hashMismatch" | "failed";
+type AppInstallResult = "started" | "needsPermission" | "hashMismatch" | "failed";
 
 /** What the platform and the announcement service know of versions. */
 export class AppUpdater {

@@ -21,6 +21,8 @@ export async function findDecoderShortage(track: VideoTrack): Promise<DecoderSho
       break;
     }
   }
+  // A smaller one is hard to find, and browsers judge by how busy the machine was of late
+  if (largest[0] > 0 && width <= 1920 && height <= 1080) return null;
   return {
     codec: names.find(([pattern]) => pattern.test(codec))?.[1] ?? codec.split(".")[0]!,
     width,

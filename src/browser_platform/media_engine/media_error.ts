@@ -102,11 +102,6 @@ export class Superseded extends Error {
   override readonly name = "AbortError";
 }
 
-/** Whether the origin's answer asks for a new address. */
-export function isRefusal(status: number | null): boolean {
-  return status === 401 || status === 403 || status === 410;
-}
-
 /** Whether it may be over in a moment without anybody doing anything. */
 export function mayPass({ failure, httpStatus }: MediaError): boolean {
   return failure === "unreachable" || httpStatus === 429 || (httpStatus ?? 0) >= 500;

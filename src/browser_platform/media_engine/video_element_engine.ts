@@ -1,4 +1,5 @@
 import type { MediaVolume } from "../../platform/media_volume.ts";
+import { isRefusedStatus } from "../../shared/refused_status.ts";
 import { cuesOfText } from "../../shared/subtitles/cue_source.ts";
 import type { TarvixSubtitle } from "../../shared/subtitles/parse_subtitles.ts";
 import type { SubtitleClock } from "../../shared/subtitles/subtitle_clock.ts";
@@ -8,7 +9,7 @@ import { loadStreamLibrary } from "./adaptive/stream_presentation.ts";
 import { findDecoderShortage } from "./decoder_shortage.ts";
 import { Loudness } from "./loudness.ts";
 import type { MediaEngine, MediaEngineListener } from "./media_engine.ts";
-import { isRefusal, MediaError, mayPass, Superseded } from "./media_error.ts";
+import { MediaError, mayPass, Superseded } from "./media_error.ts";
 import type { MediaServiceClient } from "./media_service_client.ts";
 import type { Medium, QualityLimit, ReadyMedium } from "./medium.ts";
 import { OpenMedium } from "./open_medium.ts";
@@ -301,7 +302,7 @@ class VideoElementEngine implements MediaEngine {
     if (this.#medium !== medium || this.#cutOff === medium) return;
     if (canChange) return this.#reopen();
     if (mayPass(explained)) return this.#waitForLine(medium, explained);
-    if (!isRefusal(explained.httpStatus) || this.#waitingForRenewal !== 0) return this.#break(explained);
+    if (!isRefusedStatus(explained.httpStatus) || this.#waitingForRenewal !== 0) return this.#break(explained);
     this.#openingAtMs = this.positionMs;
     this.#setBuffering(true);
     this.#stalls.setWaiting(false);

@@ -2,9 +2,11 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { BroadcastStream } from "../models/broadcast_stream.ts";
 import type { CastDevice } from "../models/cast_device.ts";
 import type { CastSessionState } from "../models/cast_session_state.ts";
-import { film, type RecordedPlatform, startRecordedPlatform } from "../testing/recorded_platform.ts";
+import { castRequest } from "../testing/cast_request.ts";
+import { type RecordedPlatform, startRecordedPlatform } from "../testing/recorded_platform.ts";
 import { AirPlayCastController } from "./airplay_cast_controller.ts";
 
+const film = castRequest({});
 let device: RecordedPlatform;
 let controller: AirPlayCastController;
 let devices: readonly CastDevice[];

@@ -1,12 +1,11 @@
 import { channelNames, platform } from "../../platform/index.ts";
-import type { AirPlayVideo, CastAnswer } from "../../shared/channels/cast.ts";
 import { integerOr, listOrEmpty, textOr } from "../../shared/json/lenient_json.ts";
 import { pick } from "../../ui_kit/texts/app_localizations.ts";
 import type { AirPlayDiagnosticsReport, AirPlayProbe } from "../models/airplay_diagnostics.ts";
 import { BroadcastStream } from "../models/broadcast_stream.ts";
 import { type CastDevice, requiresAirPlay2Transport } from "../models/cast_device.ts";
 import { CastFailure } from "../models/cast_failure.ts";
-import { type CastMediaRequest, copyCastRequest, defaultSubtitleTrack } from "../models/cast_media_request.ts";
+import { type CastMediaRequest, copyCastRequest } from "../models/cast_media_request.ts";
 import type { CastCommandIds, CastProtocolController } from "../models/cast_protocol_controller.ts";
 import type { DesktopCastLink } from "../models/cast_services.ts";
 import {
@@ -16,18 +15,18 @@ import {
   changedSessionState,
   idleCastSessionState,
 } from "../models/cast_session_state.ts";
-import { memberOr, readCastFailure } from "../models/read_failure.ts";
+import { memberOr } from "../models/read_failure.ts";
 import { readAirPlayDevice } from "./airplay_device.ts";
 import { airPlayMimeType } from "./airplay_mime_type.ts";
 import { readDiagnosticsReport } from "./diagnostics_report.ts";
+import { readAirPlayFailure } from "./read_airplay_failure.ts";
+import { VideoProducer, withTestVideo } from "./video_producer.ts";
 
 type CastMap = Readonly<Record<string, unknown>>;
 
 const protocol = "airPlay";
 const defaultPort = 7000;
 const tickMs = 1000;
-
-const commandFailed = () => pick("Falló el comando AirPlay.", "The AirPlay command failed.");
 
 /**
  * Drives receivers through the native core, which speaks their protocol. What they can't read themselves, the platform
@@ -44,7 +43,7 @@ export class AirPlayCastController implements CastProtocolController, AirPlayPro
   #generationId = 0;
   #initialized = false;
   #discoveryGuardOn = false;
-  #producerRunning = false;
+  readonly #producer = new VideoProducer();
   #latestLoad = 0;
 
   constructor(link: DesktopCastLink) {
@@ -125,7 +124,7 @@ export class AirPlayCastController implements CastProtocolController, AirPlayPro
     const mimeType = airPlayMimeType(request, url);
     const positionMs = Math.round(startPosition);
     const producerPort = requiresAirPlay2Transport(device)
-      ? await this.#startProducer(request, { url, mimeType, positionMs })
+      ? await this.#producer.start(request, { url, mimeType, positionMs })
       : null;
     // By then the producer works for the newer load.
     if (load !== this.#latestLoad) throw obsolete();
@@ -145,7 +144,7 @@ export class AirPlayCastController implements CastProtocolController, AirPlayPro
         generationId,
       });
     } catch (error) {
-      if (producerPort !== null && load === this.#latestLoad) await this.#stopProducer();
+      if (producerPort !== null && load === this.#latestLoad) await this.#producer.stop();
       throw error;
     }
   }
@@ -207,12 +206,7 @@ export class AirPlayCastController implements CastProtocolController, AirPlayPro
       );
       throw new CastFailure("connectionFailed", message);
     }
-    const noProducer = pick(
-      "Android no pudo iniciar el productor Media3 de video H.264.",
-      "Android could not start the Media3 producer of H.264 video.",
-    );
-    const producerPort = readPort(await channel().invoke("startAirPlayVideoProbe"), noProducer);
-    try {
+    return withTestVideo(async (producerPort) => {
       const answer = await this.#command("airplayProbe", {
         id: device.id,
         address,
@@ -224,14 +218,12 @@ export class AirPlayCastController implements CastProtocolController, AirPlayPro
         producerPort,
       });
       return readDiagnosticsReport(answer);
-    } finally {
-      await this.#stopProducerProcess();
-    }
+    });
   }
 
   async #command(name: string, argumentMap: CastMap = {}): Promise<CastMap> {
     const answer = await this.#link.sendDesktopCastCommand(name, argumentMap);
-    if (answer.ok === false) throw readCastFailure(answer, commandFailed());
+    if (answer.ok === false) throw readAirPlayFailure(answer);
     return answer;
   }
 
@@ -250,55 +242,18 @@ export class AirPlayCastController implements CastProtocolController, AirPlayPro
 
   async #end(command: string, generationId: number): Promise<void> {
     this.#generationId = generationId;
-    await this.#stopProducer();
+    await this.#producer.stop();
     await this.#command(command, { generationId });
     this.#publish({ ...idleCastSessionState(protocol), generationId });
-  }
-
-  async #startProducer(
-    request: CastMediaRequest,
-    video: Pick<AirPlayVideo, "url" | "mimeType" | "positionMs">,
-  ): Promise<number> {
-    await this.#stopProducer();
-    const subtitle = defaultSubtitleTrack(request.subtitles);
-    const answer = await channel().invoke("startAirPlayVideoSession", {
-      url: video.url,
-      headers: request.headers,
-      positionMs: video.positionMs,
-      mimeType: video.mimeType,
-      ...(subtitle && {
-        subtitleUrl: subtitle.url,
-        subtitleMimeType: subtitle.mimeType,
-        subtitleHeaders: request.headers,
-      }),
-    });
-    const noProducer = pick(
-      "Android no pudo iniciar el productor Media3 de la fuente seleccionada.",
-      "Android could not start the Media3 producer of the chosen source.",
-    );
-    const port = readPort(answer, noProducer);
-    this.#producerRunning = true;
-    return port;
-  }
-
-  async #stopProducer(): Promise<void> {
-    if (!this.#producerRunning) return;
-    this.#producerRunning = false;
-    await this.#stopProducerProcess();
-  }
-
-  /** It ends with the next one anyway. */
-  async #stopProducerProcess(): Promise<void> {
-    await channel()
-      .invoke("stopAirPlayVideoProducer")
-      .catch(() => {});
   }
 
   /** Discovery works without it, if less well. */
   async #setGuard(on: boolean): Promise<void> {
     if (on === this.#discoveryGuardOn) return;
     try {
-      await channel().invoke(on ? "startDiscoveryGuard" : "stopDiscoveryGuard");
+      await platform()
+        .channel(channelNames.cast)
+        .invoke(on ? "startDiscoveryGuard" : "stopDiscoveryGuard");
       this.#discoveryGuardOn = on;
     } catch {}
   }
@@ -331,7 +286,7 @@ export class AirPlayCastController implements CastProtocolController, AirPlayPro
       volume: typeof report.volume === "number" ? clampVolume(report.volume) : before.volume,
       muted: false,
       canSeek: typeof report.canSeek === "boolean" ? report.canSeek : before.canSeek,
-      failure: textOr(report.errorCode, null) === null ? null : readCastFailure(report, commandFailed()),
+      failure: textOr(report.errorCode, null) === null ? null : readAirPlayFailure(report),
       updatedAt: Date.now(),
     });
   }
@@ -345,23 +300,12 @@ export class AirPlayCastController implements CastProtocolController, AirPlayPro
   }
 }
 
-function channel() {
-  return platform().channel(channelNames.cast);
-}
-
 function obsolete(): CastFailure {
   const message = pick(
     "El comando AirPlay pertenece a una sesión anterior.",
     "The AirPlay command belongs to an earlier session.",
   );
   return new CastFailure("cancelled", message);
-}
-
-function readPort(answer: CastAnswer<{ port: number }>, otherwise: string): number {
-  if (!answer.ok) throw readCastFailure({ ...answer }, commandFailed());
-  const port = integerOr(answer.port, 0);
-  if (port < 1) throw new CastFailure("unavailable", otherwise);
-  return port;
 }
 
 function clampVolume(volume: number): number {

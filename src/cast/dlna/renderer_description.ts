@@ -1,4 +1,4 @@
-import { webAddress } from "../../shared/web_address.ts";
+import { isLoopbackAddress, webAddress } from "../../shared/web_address.ts";
 import { childrenOf, localName, readXml, type XmlElement } from "../../shared/xml/read_xml.ts";
 import { elementsOf, textOfFirst } from "./xml_answer.ts";
 
@@ -46,8 +46,9 @@ function servicesOf(device: XmlElement, descriptionUrl: URL): DlnaService[] {
   for (const element of elementsOf(device)) {
     if (localName(element.name) !== "service") continue;
     const serviceType = textOfFirst(element.children, "serviceType");
-    const controlUrl = webAddress(textOfFirst(element.children, "controlURL") ?? "", descriptionUrl)?.href;
-    if (serviceType && controlUrl) services.set(serviceType, { serviceType, controlUrl });
+    const control = webAddress(textOfFirst(element.children, "controlURL") ?? "", descriptionUrl);
+    if (!serviceType || !control || (isLoopbackAddress(control) && !isLoopbackAddress(descriptionUrl))) continue;
+    services.set(serviceType, { serviceType, controlUrl: control.href });
   }
   return [...services.values()];
 }

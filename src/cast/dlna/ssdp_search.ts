@@ -1,5 +1,5 @@
 import { channelNames, platform } from "../../platform/index.ts";
-import { webAddress } from "../../shared/web_address.ts";
+import { isLoopbackAddress, webAddress } from "../../shared/web_address.ts";
 import { logDlna } from "./dlna_log.ts";
 
 const searchTargets = [
@@ -16,6 +16,7 @@ const betweenSendsMs = 700;
 export class SsdpSearch {
   readonly #onDescription: (address: URL) => void;
   readonly #sockets = new Map<number, string>();
+  #own: readonly string[] = [];
   readonly #timers = new Set<ReturnType<typeof setTimeout>>();
   #stopListening: (() => void) | null = null;
 
@@ -26,8 +27,8 @@ export class SsdpSearch {
   /** Fails when no address of this machine can be used. */
   async start(): Promise<void> {
     const { invoke } = platform().channel(channelNames.discoverySockets);
-    const own = [...new Set(await invoke("localAddresses"))];
-    const addresses = own.length > 0 ? own : ["0.0.0.0"];
+    this.#own = [...new Set(await invoke("localAddresses"))];
+    const addresses = this.#own.length > 0 ? this.#own : ["0.0.0.0"];
     logDlna(`SSDP IPv4 bindings: ${addresses.join(", ")}.`);
     this.#listen();
     for (const address of addresses) {
@@ -70,6 +71,8 @@ export class SsdpSearch {
   #readAnswer(text: string, sender: string): void {
     const location = webAddress(readHeaders(text).get("location") ?? "");
     if (!location) return;
+    // Others have no say in what this machine asks itself
+    if (isLoopbackAddress(location) && !this.#own.includes(sender) && !sender.startsWith("127.")) return;
     logDlna(`SSDP response from ${sender}: ${location}`);
     this.#onDescription(location);
   }

@@ -2,7 +2,12 @@ import type { HttpAnswer } from "../../platform/index.ts";
 import { localName, type XmlElement } from "../../shared/xml/read_xml.ts";
 
 /** For whole answers of devices; the longest that are known have a tenth of it. */
-export const answerLimits = { connectTimeoutMs: 8000, receiveTimeoutMs: 8000, maxBytes: 1024 * 1024 } as const;
+export const answerLimits = {
+  connectTimeoutMs: 8000,
+  receiveTimeoutMs: 8000,
+  maxBytes: 1024 * 1024,
+  followRedirects: false,
+} as const;
 export const answerTimeoutMs = 8000;
 
 /** By the character set that the answer names. */

@@ -3,9 +3,11 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { channelNames } from "../../platform/index.ts";
 import type { CastDevice } from "../models/cast_device.ts";
 import type { CastSessionState } from "../models/cast_session_state.ts";
-import { film, type RecordedPlatform, startRecordedPlatform } from "../testing/recorded_platform.ts";
+import { castRequest } from "../testing/cast_request.ts";
+import { type RecordedPlatform, startRecordedPlatform } from "../testing/recorded_platform.ts";
 import { GoogleCastController } from "./google_cast_controller.ts";
 
+const film = castRequest({});
 let device: RecordedPlatform;
 let controller: GoogleCastController;
 let lists: string[][];

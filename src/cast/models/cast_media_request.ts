@@ -1,4 +1,4 @@
-export type CastMediaKind = "remote" | "localFile" | "torrent";
+type CastMediaKind = "remote" | "localFile" | "torrent";
 export type CastHttpMode = "auto" | "standard" | "chrome" | "chromeMobile";
 
 /** A subtitle file for a receiver. */
@@ -73,7 +73,7 @@ export function createCastRequest(given: Given): CastMediaRequest {
 }
 
 /** Null clears a track; what is missing stays. */
-export type CastRequestChanges = Partial<
+type CastRequestChanges = Partial<
   Pick<
     CastMediaRequest,
     | "url"

@@ -75,17 +75,3 @@ type Changes = Partial<
 export function changedSessionState(state: CastSessionState, changes: Changes): CastSessionState {
   return { ...state, ...changes, updatedAt: Date.now() };
 }
-
-/** Without addresses: it may be logged. */
-export function sessionStateToMap(state: CastSessionState) {
-  return {
-    protocol: state.protocol,
-    connection: state.connection,
-    playback: state.playback,
-    device: state.device?.name ?? null,
-    mediaId: state.media?.mediaId ?? null,
-    positionMs: Math.trunc(state.position),
-    durationMs: state.duration === null ? null : Math.trunc(state.duration),
-    failure: state.failure?.errorCode ?? null,
-  };
-}

@@ -1,6 +1,5 @@
 import { channelNames, setPlatform } from "../../platform/index.ts";
 import { createTestPlatform, type TestPlatform } from "../../platform/testing/index.ts";
-import type { CastMediaRequest } from "../models/cast_media_request.ts";
 
 export interface RecordedPlatform extends TestPlatform {
   /** What the platform was asked, in order. */
@@ -22,29 +21,3 @@ export async function startRecordedPlatform(methods: readonly string[]): Promise
   device.hostPeer.handle(channelNames.cast, Object.fromEntries(methods.map((method) => [method, answer(method)])));
   return Object.assign(device, { calls, answers });
 }
-
-export const film: CastMediaRequest = {
-  mediaId: "film",
-  title: "Film",
-  kind: "remote",
-  url: "https://films.test/film.mp4",
-  localPath: null,
-  mimeType: "video/mp4",
-  streamFormat: null,
-  hlsSegmentFormat: null,
-  hlsVideoSegmentFormat: null,
-  headers: {},
-  httpMode: "auto",
-  cookieSession: null,
-  skipSsl: false,
-  forceGateway: false,
-  imageUrl: null,
-  subtitle: null,
-  duration: null,
-  startPosition: 0,
-  audioTrackId: null,
-  hlsSubtitleTrackId: null,
-  disableHlsSubtitles: false,
-  subtitles: [],
-  metadata: {},
-};

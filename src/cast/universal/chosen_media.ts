@@ -4,7 +4,7 @@ import { CastFailure } from "../models/cast_failure.ts";
 import { type CastMediaRequest, copyCastRequest, requiresGateway } from "../models/cast_media_request.ts";
 import type { CastGatewaySession, CastSenderGateway } from "../models/cast_services.ts";
 
-export interface ChosenMedia {
+interface ChosenMedia {
   readonly request: CastMediaRequest;
   /** The caller releases it. */
   readonly session: CastGatewaySession | null;

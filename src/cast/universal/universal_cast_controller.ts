@@ -1,5 +1,6 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
 import { errorText, log } from "../../shared/log.ts";
+import { pick } from "../../ui_kit/texts/app_localizations.ts";
 import type { AirPlayDiagnosticsReport } from "../models/airplay_diagnostics.ts";
 import { BroadcastStream } from "../models/broadcast_stream.ts";
 import type { CastDevice, CastProtocol } from "../models/cast_device.ts";
@@ -14,26 +15,21 @@ import {
   isSessionConnected,
 } from "../models/cast_session_state.ts";
 import { chooseMedia } from "./chosen_media.ts";
+import { ProtocolControllers } from "./protocol_controllers.ts";
 
 /** One command of the current generation has ended, well or not. */
-export type CastCommandDone = Readonly<Record<string, never>>;
+type CastCommandDone = Readonly<Record<string, never>>;
 
 /**
  * The way to all receivers, whatever they speak. Each connection is a generation of its own: commands and reports of an
  * older one can't act on it. Operations fail with a `CastFailure`. Times in milliseconds.
  */
 export class UniversalCastController {
-  readonly #controllers = new Map<CastProtocol, CastProtocolController>();
+  readonly #protocols: ProtocolControllers;
   readonly #gateway: CastSenderGateway;
-  readonly #deviceUpdates = new BroadcastStream<readonly CastDevice[]>();
   readonly #sessionStates = new BroadcastStream<CastSessionState>();
   readonly #commandDone = new BroadcastStream<CastCommandDone>();
-  readonly #deviceLists = new Map<CastProtocol, readonly CastDevice[]>();
-  readonly #receivers = signal<readonly CastDevice[]>([]);
   readonly #currentState = signal(idleCastSessionState("googleCast"));
-  readonly #available = new Set<CastProtocol>();
-  #initialized = false;
-  #initializing: Promise<void> | null = null;
   #activeController: CastProtocolController | null = null;
   #gatewaySession: CastGatewaySession | null = null;
   #generationId = 0;
@@ -42,13 +38,16 @@ export class UniversalCastController {
   #latestLoad = 0;
 
   constructor(controllers: readonly CastProtocolController[], gateway: CastSenderGateway) {
-    for (const controller of controllers) this.#controllers.set(controller.protocol, controller);
+    this.#protocols = new ProtocolControllers(controllers, {
+      onState: (state) => this.#onControllerSessionState(state),
+      onFailure: (failure, protocol) => this.#reportFailure(failure, protocol),
+    });
     this.#gateway = gateway;
   }
 
   /** All receivers, by name, each time that they change. */
   get deviceUpdates(): EventStream<readonly CastDevice[]> {
-    return this.#deviceUpdates;
+    return this.#protocols.deviceUpdates;
   }
 
   get sessionStates(): EventStream<CastSessionState> {
@@ -61,7 +60,7 @@ export class UniversalCastController {
 
   /** What `deviceUpdates` told last. */
   get receivers(): ReadonlySignal<readonly CastDevice[]> {
-    return this.#receivers;
+    return this.#protocols.receivers;
   }
 
   /** What `sessionStates` told last. */
@@ -70,29 +69,25 @@ export class UniversalCastController {
   }
 
   get availableProtocols(): CastProtocol[] {
-    return [...(this.#initialized ? this.#available : this.#controllers.keys())];
+    return this.#protocols.available;
   }
 
   /** Fails only when no protocol works here; a second call does nothing. */
   async initialize(): Promise<void> {
-    if (this.#initialized) return;
-    this.#initializing ??= this.#initializeControllers();
-    await this.#initializing;
+    await this.#protocols.initialize();
   }
 
   async startDiscovery(protocol?: CastProtocol): Promise<void> {
-    this.#requireInitialized();
-    await Promise.all(this.#controllersOf(protocol).map((controller) => controller.startDiscovery()));
+    await this.#protocols.each(protocol, (controller) => controller.startDiscovery());
   }
 
   async stopDiscovery(protocol?: CastProtocol): Promise<void> {
-    this.#requireInitialized();
-    await Promise.all(this.#controllersOf(protocol).map((controller) => controller.stopDiscovery()));
+    await this.#protocols.each(protocol, (controller) => controller.stopDiscovery());
   }
 
   /** Whether the receiver really answers is told by `sessionStates`. */
   async connect(device: CastDevice): Promise<void> {
-    this.#requireInitialized();
+    this.#protocols.requireInitialized();
     const controller = this.controllerFor(device.protocol);
     while (this.#activeController && this.#activeController !== controller) {
       await this.disconnectCast().catch((error) => debugLog(`The former receiver was not left properly: ${error}`));
@@ -178,88 +173,35 @@ export class UniversalCastController {
   }
 
   async runAirPlayDiagnostics(device: CastDevice): Promise<AirPlayDiagnosticsReport> {
-    this.#requireInitialized();
+    this.#protocols.requireInitialized();
     if (device.protocol !== "airPlay") {
-      throw new CastFailure("unsupportedMedia", "El diagnóstico solo admite receptores AirPlay.");
+      throw new CastFailure(
+        "unsupportedMedia",
+        pick("El diagnóstico solo admite receptores AirPlay.", "The diagnosis is for AirPlay receivers only."),
+      );
     }
     const { diagnostics } = this.controllerFor("airPlay");
     if (!diagnostics) {
-      throw new CastFailure("unavailable", "El diagnóstico AirPlay 2 no está disponible en esta plataforma.");
+      throw new CastFailure(
+        "unavailable",
+        pick(
+          "El diagnóstico AirPlay 2 no está disponible en esta plataforma.",
+          "The AirPlay 2 diagnosis is not available on this platform.",
+        ),
+      );
     }
     return diagnostics.probeCompatibility(device);
   }
 
   controllerFor(protocol: CastProtocol): CastProtocolController {
-    const controller = this.#controllers.get(protocol);
-    if (!controller || (this.#initialized && !this.#available.has(protocol))) {
-      throw new CastFailure("unavailable", `${protocol} is not available on this platform.`);
-    }
-    return controller;
-  }
-
-  async #initializeControllers(): Promise<void> {
-    let firstFailure: CastFailure | null = null;
-    for (const controller of this.#controllers.values()) {
-      const { protocol } = controller;
-      const subscriptions = this.#listenTo(controller);
-      try {
-        await controller.initialize();
-        this.#available.add(protocol);
-      } catch (error) {
-        for (const stop of subscriptions) stop();
-        const failure =
-          error instanceof CastFailure
-            ? error
-            : new CastFailure("unavailable", `${protocol} could not be initialized.`, {
-                cause: error,
-                retryable: true,
-              });
-        this.#reportFailure(failure, protocol);
-        firstFailure ??= failure;
-      }
-    }
-    this.#initialized = true;
-    if (this.#available.size === 0 && firstFailure) throw firstFailure;
-  }
-
-  #listenTo(controller: CastProtocolController): (() => void)[] {
-    const { protocol } = controller;
-    const discoveryFailed = (cause: unknown) => {
-      const options = { cause, retryable: true };
-      this.#reportFailure(
-        new CastFailure("discoveryFailed", `Device discovery failed for ${protocol}.`, options),
-        protocol,
-      );
-    };
-    const sessionFailed = (cause: unknown) => {
-      const options = { cause, retryable: true };
-      this.#reportFailure(new CastFailure("connectionLost", "Casting session stream failed.", options), protocol);
-    };
-    return [
-      controller.deviceUpdates.listen((devices) => this.#onControllerDevices(protocol, devices), discoveryFailed),
-      controller.sessionStates.listen((state) => this.#onControllerSessionState(state), sessionFailed),
-    ];
-  }
-
-  #controllersOf(protocol: CastProtocol | undefined): CastProtocolController[] {
-    return (protocol ? [protocol] : [...this.#available]).map((each) => this.controllerFor(each));
-  }
-
-  #onControllerDevices(protocol: CastProtocol, devices: readonly CastDevice[]): void {
-    this.#deviceLists.set(protocol, devices);
-    const all = [...this.#deviceLists.values()].flat();
-    this.#receivers.value = all
-      .map((device) => ({ device, name: device.name.toLowerCase() }))
-      .sort((a, b) => (a.name < b.name ? -1 : a.name > b.name ? 1 : 0))
-      .map(({ device }) => device);
-    this.#deviceUpdates.emit(this.#receivers.value);
+    return this.#protocols.require(protocol);
   }
 
   #onControllerSessionState(state: CastSessionState): void {
     const isAlive = state.connection === "connecting" || isSessionConnected(state);
     // A session that began elsewhere, such as at the platform's own button.
     if (!this.#activeController && isAlive) {
-      this.#activeController = this.#controllers.get(state.protocol) ?? null;
+      this.#activeController = this.#protocols.find(state.protocol);
       this.#generationId = state.generationId;
     }
     const before = this.#currentState.value;
@@ -354,10 +296,6 @@ export class UniversalCastController {
     } catch (error) {
       debugLog(`A gateway session was not released: ${errorText(error)}`);
     }
-  }
-
-  #requireInitialized(): void {
-    if (!this.#initialized) throw new Error("Call UniversalCastController.initialize() first.");
   }
 
   #requireActiveController(): CastProtocolController {

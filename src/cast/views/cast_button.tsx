@@ -3,6 +3,7 @@ import type { CastProtocol } from "../models/cast_device.ts";
 import { isSessionConnected } from "../models/cast_session_state.ts";
 import type { UniversalCastController } from "../universal/universal_cast_controller.ts";
 import { showCastDevicePicker } from "./cast_device_picker.tsx";
+import "./cast_button.css";
 
 interface CastButtonProps {
   readonly controller: UniversalCastController;

@@ -39,7 +39,7 @@ export function CastMiniBar({ controller, onOpen }: CastMiniBarProps) {
         <button type="button" class="cast-mini-bar__open" onClick={onOpen}>
           <CastPicture media={media} iconSize={20} />
           <span class="cast-mini-bar__text">
-            <span class="cast-mini-bar__title">{media.title}</span>
+            <span class="cast-mini-bar__title">{media.title.replaceAll("\n", " · ")}</span>
             <span class="cast-mini-bar__receiver">
               <StatusIcon size={14} aria-hidden="true" />
               <span>{receiver}</span>

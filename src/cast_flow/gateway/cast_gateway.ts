@@ -9,7 +9,6 @@ import {
   type SharedMediaManifestCache,
   sharedManifests,
 } from "../../downloads/engine/analysis/shared_manifest_cache.ts";
-import { channelNames, MissingMethodError, platform } from "../../platform/index.ts";
 import { toBase64 } from "../../shared/bytes/base64.ts";
 import { listOrEmpty, objectOrEmpty, textOr } from "../../shared/json/lenient_json.ts";
 import { isJsonObject, type JsonObject, parseJsonOrNull } from "../../shared/json/ordered_json.ts";
@@ -18,6 +17,7 @@ import type { FromCore } from "../../shared/messages/index.ts";
 import { subtitleFileForUri } from "../../shared/subtitles/files/subtitle_file_names.ts";
 import { webAddress } from "../../shared/web_address.ts";
 import { isHlsRequest } from "../media/mime_types.ts";
+import { GatewayGuard } from "./gateway_guard.ts";
 import { closeLeases, leaseLocalFile } from "./local_file_lease.ts";
 
 /** The origin of a source refused the gateway. */
@@ -35,7 +35,6 @@ export interface HlsTrackInspection {
 }
 
 const answerTimeoutMs = 35_000;
-const guardStopDelayMs = 8000;
 const noTracks: HlsTrackInspection = {
   audioTracks: [],
   subtitleTracks: [],
@@ -50,8 +49,7 @@ export class CastGateway implements CastSenderGateway {
   #lastRequestId = 0n;
   readonly #openSessions = new Set<string>();
   readonly #leases = new Map<string, readonly string[]>();
-  #isGuarded = false;
-  #guardStop: ReturnType<typeof setTimeout> | null = null;
+  readonly #guard = new GatewayGuard();
   readonly #failures = new BroadcastStream<OriginAuthorizationFailure>();
 
   constructor(manifests = sharedManifests) {
@@ -65,19 +63,23 @@ export class CastGateway implements CastSenderGateway {
 
   /** While it is, the application goes on without its window. */
   get isActive(): boolean {
-    return this.#openSessions.size > 0 || this.#isGuarded || this.#guardStop !== null;
+    return this.#isInUse || this.#guard.isActive;
+  }
+
+  get #isInUse(): boolean {
+    return this.#openSessions.size > 0;
   }
 
   async openGatewaySession(request: CastMediaRequest, receiver: CastDevice): Promise<CastGatewaySession> {
-    this.#cancelGuardStop();
+    this.#guard.keep();
     let session: CastGatewaySession | null = null;
     try {
       session = await this.exposeSource(request, receiver);
-      await this.#setGuard({ mediaTitle: request.title, receiverName: receiver.name });
+      await this.#guard.start({ mediaTitle: request.title, receiverName: receiver.name });
       return session;
     } catch (error) {
       if (session) await this.#drop(session.sessionId);
-      if (this.#openSessions.size === 0) await this.#setGuard(null).catch(() => {});
+      if (!this.#isInUse) await this.#guard.stop().catch(() => {});
       throw error;
     }
   }
@@ -87,7 +89,7 @@ export class CastGateway implements CastSenderGateway {
       await this.sendGatewayCommand("release", { sessionId });
     } finally {
       await this.#forget(sessionId);
-      if (this.#openSessions.size === 0) this.#stopGuardSoon();
+      if (!this.#isInUse) this.#guard.stopSoon(() => this.#isInUse);
     }
   }
 
@@ -238,33 +240,6 @@ export class CastGateway implements CastSenderGateway {
     const leases = this.#leases.get(sessionId) ?? [];
     this.#leases.delete(sessionId);
     await closeLeases(leases);
-  }
-
-  /** Null ends it. */
-  async #setGuard(shown: { mediaTitle: string; receiverName: string } | null): Promise<void> {
-    if (!shown && !this.#isGuarded) return;
-    try {
-      const { invoke } = platform().channel(channelNames.cast);
-      const answer = await (shown ? invoke("startGatewayGuard", shown) : invoke("stopGatewayGuard"));
-      if (!answer.ok) throw gatewayFailure(answer.message || "Android could not update the Cast gateway service.");
-      this.#isGuarded = shown !== null;
-    } catch (error) {
-      if (!(error instanceof MissingMethodError)) throw error;
-    }
-  }
-
-  #stopGuardSoon(): void {
-    this.#cancelGuardStop();
-    this.#guardStop = setTimeout(() => {
-      this.#guardStop = null;
-      if (this.#openSessions.size > 0) return;
-      this.#setGuard(null).catch((error) => log(`The Cast gateway service goes on: ${error}`));
-    }, guardStopDelayMs);
-  }
-
-  #cancelGuardStop(): void {
-    if (this.#guardStop !== null) clearTimeout(this.#guardStop);
-    this.#guardStop = null;
   }
 }
 

@@ -32,14 +32,14 @@ export function castHttpModeFrom(text: string | null): CastHttpMode {
 }
 
 /** Two lines when the option has a name of its own. */
-export function castTitleLine({ title, nameExtractor, label }: InfoMedia): string {
+function castTitleLine({ title, nameExtractor, label }: InfoMedia): string {
   const first = title.trim();
   const second = nameExtractor?.trim() || label.trim();
   return second === "" || second.toLowerCase() === first.toLowerCase() ? first : `${first}\n${second}`;
 }
 
 /** Whether a receiver could lose a remote source that it reads itself. */
-export function needsGatewayProxy(option: InfoMedia, uri: URL, mimeType: string): boolean {
+function needsGatewayProxy(option: InfoMedia, uri: URL, mimeType: string): boolean {
   return (
     option.castProxy ??
     (option.renewal !== null ||

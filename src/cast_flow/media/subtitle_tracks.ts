@@ -7,7 +7,7 @@ import type { TarvixTorrentSubtitle } from "../../shared/torrent_status.ts";
 import { webAddress } from "../../shared/web_address.ts";
 import { pick } from "../../ui_kit/index.ts";
 
-export type CastSubtitleFormat = "ass" | "ssa" | "vtt" | "srt";
+type CastSubtitleFormat = "ass" | "ssa" | "vtt" | "srt";
 
 export function subtitleFormatOf(url: string, mimeType: string | null = null): CastSubtitleFormat {
   const type = mimeType?.trim().toLowerCase() ?? "";

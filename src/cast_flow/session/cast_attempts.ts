@@ -5,7 +5,7 @@ import type { StartWaiter } from "./start_waiter.ts";
 export type CastKind = "title" | "torrent" | "file" | "openContent";
 
 /** "sending": the receiver was given the film and hasn't started yet. */
-export type CastPhase = "preparing" | "sending" | "playing";
+type CastPhase = "preparing" | "sending" | "playing";
 
 /** One try to have something played on the receiver. */
 export class CastAttempt {

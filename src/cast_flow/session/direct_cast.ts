@@ -33,6 +33,13 @@ const failureTexts: Readonly<Record<DirectKind, (error: unknown) => string>> = {
   openContent: openContentFailureText,
 };
 
+/** Begins the line in the log. */
+const failureNames: Readonly<Record<DirectKind, string>> = {
+  torrent: "Live torrent Cast failed",
+  file: "Local torrent Cast failed",
+  openContent: "Open-content Cast failed",
+};
+
 /** Why the receiver doesn't play it. */
 export function directFailureText(kind: DirectKind, error: unknown): string {
   return failureTexts[kind](error);
@@ -196,7 +203,7 @@ export class DirectCast {
     statuses.clearCast();
     if (!torrent.isHeld) statuses.clearTorrent();
     if (!failure) return false;
-    log(`The receiver doesn't play it: ${errorText(failure)}`);
+    log(`${failureNames[kind]}: ${errorText(failure)}`);
     if (isPageOpen()) messages.showCastSnackBar(directFailureText(kind, failure));
     return false;
   }

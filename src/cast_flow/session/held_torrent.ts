@@ -36,7 +36,8 @@ export class HeldTorrent {
     }
     signal.throwIfAborted();
     this.#statuses.showTorrent("readingMetadata", fileName);
-    log(`Torrent Cast resume positionMs=${position} prebuffer=${duration === null ? "start-only" : "resume-range"}`);
+    const prebuffer = duration === null ? "start-only" : "resume-range";
+    log(`Torrent Cast resume positionMs=${position} durationMs=${duration ?? 0} prebuffer=${prebuffer}`);
     const url = await this.#engine.startTorrentStream(
       link,
       { ...defaultTorrentOptions, fileIndex },

@@ -10,7 +10,7 @@ import type { CastTracks } from "./cast_parts.ts";
 import { openContentFailureText } from "./cast_texts.ts";
 import type { DirectCast } from "./direct_cast.ts";
 
-export interface OpenContentParts {
+interface OpenContentParts {
   readonly direct: DirectCast;
   readonly tracks: CastTracks;
   readonly messages: CastMessages;

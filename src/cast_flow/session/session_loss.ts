@@ -4,7 +4,7 @@ import { type CastSessionState, isSessionConnected } from "../../cast/models/cas
  * What to do when the receiver is gone. "keepPreparing": the film reaches it again once it is ready; "undecided": the next
  * state tells the reason.
  */
-export type CastSessionLoss = "keepPreparing" | "stop" | "undecided";
+type CastSessionLoss = "keepPreparing" | "stop" | "undecided";
 
 /** Tells a receiver that broke off from one that the user left, which ends what was being prepared. */
 export class SessionLossJudge {

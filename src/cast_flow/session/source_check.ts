@@ -8,7 +8,7 @@ import { sourceUnavailableText } from "./cast_texts.ts";
 
 type Probed = Omit<Parameters<DefaultMediaSourceGate["runPreflight"]>[0], "mediaMode" | "signal">;
 
-export interface SourceToCheck {
+interface SourceToCheck {
   readonly request: CastMediaRequest;
   /** As this device would read it; null when only the gateway can read it. */
   readonly probed: Probed | null;

@@ -57,7 +57,8 @@ export class TitleCast {
   /** The origin refuses the gateway while the receiver plays. */
   async renewAfterRefusal(attempt: CastAttempt): Promise<void> {
     const { outcome, option } = await this.#renewal.renewAfterAuthError();
-    if (outcome === "applied" || outcome === "unchanged") log("[SourceRenewal][cast] renewed without reloading");
+    if (outcome === "applied" || outcome === "unchanged")
+      log("[SourceRenewal][cast] renewed without reloading the receiver");
     else if (!attempt.signal.aborted) this.sources.resolveAgain(option);
   }
 

@@ -18,7 +18,7 @@ const searchMs = 30_000;
 /** An origin that refuses a fresh address refuses the next one too. */
 const resolveAgainMs = 30_000;
 
-export interface TitleSourcesParts {
+interface TitleSourcesParts {
   readonly attempts: CastAttempts;
   readonly receiver: CastReceiver;
   readonly statuses: StatusBoard;

@@ -22,6 +22,9 @@ export interface CastSubtitleFile {
   readonly keptTranslation: boolean;
 }
 
+/** No film is cast for longer. */
+const keptMs = 24 * 60 * 60_000;
+
 let lastStamp = 0;
 
 /** Lays a text where the gateway can serve it from, and answers its address. */
@@ -29,11 +32,20 @@ export async function writeCastSubtitle(prefix: "subtitle" | "open", extension: 
   const { directories, files } = platform();
   const folder = `${directories.temporary}/lumora_cast_subtitles`;
   await files.createFolder(folder);
+  void removeOldFiles(folder).catch(() => {});
   // In microseconds; clocks are coarser, and no file may take another one's place
   lastStamp = Math.max(lastStamp + 1, Date.now() * 1000);
   const path = `${folder}/${prefix}-${lastStamp}.${extension}`;
   await files.write(path, text);
   return fileAddress(path);
+}
+
+async function removeOldFiles(folder: string): Promise<void> {
+  const { files } = platform();
+  const oldest = Date.now() - keptMs;
+  for (const { kind, name, modifiedMs } of await files.list(folder)) {
+    if (kind === "file" && modifiedMs < oldest) await files.remove(`${folder}/${name}`);
+  }
 }
 
 export async function prepareCastSubtitleFile(

@@ -1,6 +1,6 @@
 import { useSignal } from "@preact/signals";
 import { useEffect } from "preact/hooks";
-import { CheckIcon, InfoIcon, PillButton, pick } from "../../ui_kit/index.ts";
+import { CheckOptionRow, InfoIcon, PillButton, pick } from "../../ui_kit/index.ts";
 
 const hintMs = 4000;
 
@@ -19,11 +19,11 @@ export function RememberRow({ isOn, toggle }: { readonly isOn: boolean; readonly
   );
   return (
     <div class="remember-row">
-      {/* biome-ignore lint/a11y/useSemanticElements: arrow keys reach buttons alone */}
-      <button type="button" class="radio-option-row" role="checkbox" aria-checked={isOn} onClick={toggle}>
-        <span class="remember-row__box">{isOn && <CheckIcon size={16} aria-hidden="true" />}</span>
-        {pick("Recordar en próximos episodios", "Remember for next episodes")}
-      </button>
+      <CheckOptionRow
+        isChecked={isOn}
+        label={pick("Recordar en próximos episodios", "Remember for next episodes")}
+        onTap={toggle}
+      />
       <PillButton
         look="plain"
         icon={InfoIcon}

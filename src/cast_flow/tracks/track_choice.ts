@@ -4,7 +4,7 @@ import type { CastSubtitleFile } from "../subtitles/subtitle_files.ts";
 import { type CastTrackPreference, trackMatchesPreference } from "./track_preference.ts";
 
 /** What is marked in the sheet. */
-export interface TrackMarks {
+interface TrackMarks {
   /** Null: what the receiver plays by itself. */
   readonly audioTrackId: string | null;
   /** -1: none. */
@@ -12,7 +12,7 @@ export interface TrackMarks {
   readonly remember: boolean;
 }
 
-export interface FirstTrackMarks extends TrackMarks {
+interface FirstTrackMarks extends TrackMarks {
   /** Everything that is remembered was offered. */
   readonly preferenceMatched: boolean;
 }

@@ -59,7 +59,7 @@ export class GlobalSearch {
     this.#update((state) => ({ ...state, waiting: [...state.waiting, ...sites] }));
     const searches = sites.map(async (site) => {
       const limited = AbortSignal.any([current, AbortSignal.timeout(siteAnswerTimeoutMs)]);
-      const items = await service.searchSiteOrNull(this.#text, site.id, false, limited);
+      const items = await service.searchSite(this.#text, site.id, false, limited);
       if (current.aborted) return;
       this.#update(({ results, waiting, failed }) => ({
         results: items?.length ? [...results, { site, items }] : results,

@@ -21,7 +21,7 @@ export async function showSearchScopeSheet(): Promise<boolean> {
   }
 }
 
-export function SearchScopeDialog({ onChoose }: { readonly onChoose: (page: typeof SearchPage) => void }) {
+function SearchScopeDialog({ onChoose }: { readonly onChoose: (page: typeof SearchPage) => void }) {
   const site = find("appStateController").currentSite.value;
   const count = searchedSites().length;
   return (

@@ -24,7 +24,7 @@ export class SiteSearch {
     const { signal: current } = this.#current;
     this.#state.value = { kind: "loading" };
     const limited = AbortSignal.any([current, AbortSignal.timeout(siteAnswerTimeoutMs)]);
-    const items = await find("catalogueSearchService").searchSiteOrNull(this.#text, siteId, true, limited);
+    const items = await find("catalogueSearchService").searchSite(this.#text, siteId, true, limited);
     if (current.aborted) return;
     this.#state.value = items ? { kind: "found", items } : { kind: "failed" };
   }

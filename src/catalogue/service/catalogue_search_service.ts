@@ -2,7 +2,7 @@ import type { ItemBoxPage } from "../../app_state/app_state_controller.ts";
 import { requestEngineData } from "../../content_engine/requests/engine_request.ts";
 import { titleDataAccess } from "../../content_engine/startup/engine_configuration.ts";
 import { find } from "../../services/registry.ts";
-import { type CatalogueSite, itemBoxToJson, readableItems } from "../../shared/items/index.ts";
+import { itemBoxToJson, readableItems } from "../../shared/items/index.ts";
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
 import type { Item, ItemBox } from "../../shared/messages/index.ts";
 import { itemBoxPageFromJson } from "./item_box_page.ts";
@@ -68,17 +68,8 @@ export class CatalogueSearchService {
     this.#details.update(item, this.detailsLanguageCode, change);
   }
 
-  async searchSite(text: string, siteId: string, isTracked: boolean): Promise<ItemBox[]> {
-    return (await this.searchSiteOrNull(text, siteId, isTracked)) ?? [];
-  }
-
   /** Null when the site gave no usable answer. `isTracked` searches count for the popular ones. */
-  async searchSiteOrNull(
-    text: string,
-    siteId: string,
-    isTracked: boolean,
-    signal?: AbortSignal,
-  ): Promise<ItemBox[] | null> {
+  async searchSite(text: string, siteId: string, isTracked: boolean, signal?: AbortSignal): Promise<ItemBox[] | null> {
     const args = { filterTerm: withoutDiacritics(text), idSite: siteId, trackSearch: isTracked };
     const answer = await requestEngineData({ method: "searchInSingleSite", args }, signal);
     return Array.isArray(answer) ? readableItems(answer) : null;
@@ -90,8 +81,4 @@ export class CatalogueSearchService {
     const terms = (Array.isArray(answer) ? answer : []).filter((term) => typeof term === "string" && term.trim());
     return [...new Set(terms as string[])].slice(0, maxPopularSearches);
   }
-}
-
-export function searchInSite(site: CatalogueSite, text: string): Promise<ItemBox[]> {
-  return find("catalogueSearchService").searchSite(text, site.id, false);
 }

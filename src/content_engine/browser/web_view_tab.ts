@@ -31,7 +31,7 @@ export class WebViewTab {
 }
 
 /** How a tab is shown, and how far it is. */
-export class WebViewTabState {
+class WebViewTabState {
   readonly #page: WebPageMap;
   readonly #app = find("appStateController");
   readonly #progress = signal(0);

@@ -36,7 +36,7 @@ export async function resolveOption({ option, item, isCast, signal }: ResolveReq
 }
 
 /** One step. When the signal is aborted the engine is told to stop. */
-export async function fetchOptionExtractors({ option, item, isCast, signal }: ResolveRequest): Promise<InfoMedia[]> {
+async function fetchOptionExtractors({ option, item, isCast, signal }: ResolveRequest): Promise<InfoMedia[]> {
   const _extractorRequestId = `extractor-${++lastRequestId}`;
   const cancel = () => void requestEngineData({ method: "cancelIfoMediasExtractors", args: { _extractorRequestId } });
   signal?.addEventListener("abort", cancel, { once: true });

@@ -1,6 +1,7 @@
 import { tmdbImageUrl } from "../../shared/items/index.ts";
 import type { Item } from "../../shared/messages/index.ts";
 import { AppImage, CastSkeletonRow, PersonIcon, pick, RoundedCard } from "../../ui_kit/index.ts";
+import { catalogueTerm } from "../catalogue_terms.ts";
 import { openPersonDetails } from "../person/open_person_details.ts";
 import { CardStrip } from "./card_strip.tsx";
 import { ActorCreditsController, CrewCreditsController } from "./credits_controllers.ts";
@@ -62,7 +63,7 @@ export function FeaturedTeamSection({ item }: CreditsProps) {
           onTap={() => openPersonDetails(item, member)}
         >
           <span class="crew-card__name">{member.name}</span>
-          <span class="crew-card__job">{member.job}</span>
+          <span class="crew-card__job">{member.job && catalogueTerm(member.job)}</span>
         </RoundedCard>
       ))}
     </CardStrip>

@@ -1,6 +1,6 @@
 import type { Item } from "../../shared/messages/index.ts";
 import { AppImage, pick, RoundedCard } from "../../ui_kit/index.ts";
-import { viewCollectionText } from "./info_texts.ts";
+import { viewCollectionText } from "./info_tab/info_texts.ts";
 import { wideUrl } from "./title_pictures.ts";
 import "./collection_banner.css";
 

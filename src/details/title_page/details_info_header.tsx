@@ -16,8 +16,8 @@ import { GenreChip, GenreChipsWrap } from "../sections/genre_chips.tsx";
 import { ReviewRatingsRow, ScoreLines } from "../sections/review_ratings_row.tsx";
 import type { TitleDetailsProps } from "../title/title_details_binding.ts";
 import type { TitleDetailsController } from "../title/title_details_controller.ts";
-import { InfoRow, InfoRowSkeleton } from "./info_row.tsx";
-import { noOverviewText, originFacts } from "./info_texts.ts";
+import { InfoRow, InfoRowSkeleton } from "./info_tab/info_row.tsx";
+import { noOverviewText, originFacts } from "./info_tab/info_texts.ts";
 import "./details_info_header.css";
 
 /** Score, favourite, overview, genres and what the sites tell of a title. */

@@ -2,7 +2,7 @@ import type { CSSProperties } from "preact";
 import { itemExtras } from "../../shared/items/index.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import { AppImage, px } from "../../ui_kit/index.ts";
-import { releaseYear } from "./info_texts.ts";
+import { releaseYear } from "./info_tab/info_texts.ts";
 import "./details_meta_line.css";
 
 interface DetailsMetaLineProps {

@@ -19,7 +19,7 @@ import type { TitleDetailsController } from "../title/title_details_controller.t
 import { DetailsBackdrop } from "./details_backdrop.tsx";
 import { DetailsHeroHeader } from "./details_hero_header.tsx";
 import { DetailsTab } from "./details_tab.tsx";
-import { InfoTab } from "./info_tab.tsx";
+import { InfoTab } from "./info_tab/info_tab.tsx";
 import { MissingPoster } from "./missing_poster.tsx";
 import { RecommendationsSection } from "./recommendations_section.tsx";
 import { backdropOf, posterOf } from "./title_pictures.ts";

@@ -5,7 +5,7 @@ import type { ItemBox } from "../../shared/messages/index.ts";
 import { AppImage, CollectionIcon, FocusTile, HeartIcon, PlayIcon, pick, StarIcon } from "../../ui_kit/index.ts";
 import type { TitleDetailsProps } from "../title/title_details_binding.ts";
 import { DetailsMetaLine } from "../title_page/details_meta_line.tsx";
-import { noOverviewText, originFacts, releaseYear, viewCollectionText } from "../title_page/info_texts.ts";
+import { noOverviewText, originFacts, releaseYear, viewCollectionText } from "../title_page/info_tab/info_texts.ts";
 import { MissingPoster } from "../title_page/missing_poster.tsx";
 import { posterOf } from "../title_page/title_pictures.ts";
 import { TvActionButton } from "./tv_action_button.tsx";

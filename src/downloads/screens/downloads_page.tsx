@@ -58,6 +58,7 @@ export function DownloadsPage({ torrentsTab: TorrentsTab = null }: DownloadsPage
           subtitle={isOnWebTab && <RunningDownloads />}
           actions={
             <>
+              <CastAction />
               {tabs.index.value === downloadsTabs.library && <DeviceFoldersButton />}
               {isOnWebTab && <PauseOrResumeAll />}
               <PillButton
@@ -66,12 +67,10 @@ export function DownloadsPage({ torrentsTab: TorrentsTab = null }: DownloadsPage
                 name={pick("Abrir contenido", "Open content")}
                 onTap={openContent}
               />
-              <CastAction />
             </>
           }
           tabs={
             <TabBar
-              scrolls
               controller={tabs}
               labels={[
                 pick("Biblioteca", "Library"),

@@ -14,7 +14,7 @@ import { hideSnackBar, pick, showSnackBar } from "../../ui_kit/index.ts";
 import { downloadsTabIndex, downloadsTabs } from "../engine/downloads_tab.ts";
 import { openTorrentInDownloads } from "../engine/open_torrent_in_downloads.ts";
 import { type MediaDownloadPreparationStage, startMediaDownload } from "../engine/start_download.ts";
-import { playInFullScreenPlayer } from "./playing/play_local_media.ts";
+import { playInFullScreenPlayer } from "./play_local_media.ts";
 import { showDownloadsMessage } from "./show_downloads_message.ts";
 
 /** Lets the user play, cast or download anything that has an address or lies on the device. `signal`: of the page. */
@@ -38,7 +38,8 @@ export async function openContentFromDownloads(signal: AbortSignal): Promise<voi
 
 /** Content that is to be kept goes where its kind is downloaded. */
 export async function openIncomingContent(source: TarvixDataSource, title: string): Promise<void> {
-  if (source.type === "torrent") return openTorrentInDownloads(title, source.url);
+  // Without a title of its own it gets the name that the torrent brings
+  if (source.type === "torrent") return openTorrentInDownloads(title === source.url ? "" : title, source.url);
   if (source.type !== "network") {
     showDownloadsMessage(
       pick("El archivo ya está guardado en el dispositivo.", "The file is already saved on the device."),

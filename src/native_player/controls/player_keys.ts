@@ -27,6 +27,7 @@ export function listenToPlayerKeys(frameWindow: Window, root: HTMLElement, playe
     window: frameWindow,
     root,
     player,
+    keepsFocus: true,
     hasKeys: () => player.place.value === "full",
     goBack() {
       player.goBack({ hidesBars: true });

@@ -1,7 +1,9 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
 import type { SubtitleChoice } from "../../browser_platform/media_engine/medium.ts";
-import { languageName, sameLanguage, subtitleTrackLabel } from "../../player/controls/language_names.ts";
+import type { Preferences } from "../../platform/preferences.ts";
+import { sameLanguage, subtitleTrackLabel } from "../../player/controls/language_names.ts";
 import { readSubtitleFile } from "../../player/subtitles/read_subtitle_file.ts";
+import { labelLanguage } from "../../player/tracks/track_labels.ts";
 import type { AddedSubtitle } from "../../shared/channels/native_player.ts";
 import type { NativePlayerLaunch } from "../../shared/native_player.ts";
 import { parseSubtitles } from "../../shared/subtitles/parse_subtitles.ts";
@@ -19,12 +21,17 @@ export type SubtitleTrack = {
 /** Read when it is first wanted. */
 type SubtitleText = { uri: string | null; headers: Readonly<Record<string, string>>; content: string | null };
 
+/** The language that the viewer chose last, for whatever plays next; "": none. */
+const languageKey = "native_player.subtitle_language";
 const smallest = 10;
 const largest = 48;
 
+type SubtitledPlayback = Pick<Playback, "embeddedSubtitles" | "showSubtitles" | "setSubtitleDelay">;
+
 /** The subtitles that can be chosen, the chosen one, and how it looks. */
 export class SubtitleTracks {
-  readonly #playback: Playback;
+  readonly #playback: SubtitledPlayback;
+  readonly #preferences: Preferences;
   readonly #external = signal<readonly SubtitleTrack[]>([]);
   readonly #selected = signal<SubtitleTrack | null>(null);
   readonly #style = signal(standardStyle);
@@ -32,15 +39,14 @@ export class SubtitleTracks {
   #hasEmbedded = true;
   #choice = 0;
   #defaultIndex = -1;
-  /** What the viewer chose last, for the next episode; null: none. */
-  #wantedLanguage: string | null | undefined;
 
   readonly selected: ReadonlySignal<SubtitleTrack | null> = this.#selected;
   readonly style: ReadonlySignal<SubtitleStyle> = this.#style;
   readonly delayMs: ReadonlySignal<number> = this.#delayMs;
 
-  constructor(playback: Playback) {
+  constructor(playback: SubtitledPlayback, preferences: Preferences) {
     this.#playback = playback;
+    this.#preferences = preferences;
   }
 
   get tracks(): readonly SubtitleTrack[] {
@@ -56,8 +62,8 @@ export class SubtitleTracks {
     this.#delayMs.value = 0;
     this.#playback.setSubtitleDelay(0);
     this.#external.value = entries.map(({ uri, language, label }) => ({
-      label: label || languageName(language) || uri.split("/").at(-1)!,
-      language,
+      label: subtitleTrackLabel({ label, language, forced: false }) ?? uri.split("/").at(-1)!,
+      language: language ?? labelLanguage(label)?.language.code ?? null,
       source: { uri, headers, content: null },
     }));
     this.#defaultIndex = entries.findIndex((entry) => entry.selectedByDefault);
@@ -65,16 +71,20 @@ export class SubtitleTracks {
 
   /** Once the tracks inside the medium are known: the viewer's last choice, else the one meant to show. */
   async selectFirst(): Promise<void> {
-    if (this.#selected.value || this.#wantedLanguage === null) return;
-    const wanted = this.#wantedLanguage;
-    const known = wanted === undefined ? undefined : this.tracks.find((track) => sameLanguage(track.language, wanted));
+    if (this.#selected.value) return;
+    const choice = this.#choice;
+    const wanted = await this.#preferences.getString(languageKey);
+    if (wanted === "" || choice !== this.#choice) return;
+    const known = this.tracks.find((track) => sameLanguage(track.language, wanted));
     const first = known ?? this.#external.value[this.#defaultIndex];
     if (first) await this.#show(first);
   }
 
   /** Null: none. False: there was nothing in it to show. */
   async select(track: SubtitleTrack | null): Promise<boolean> {
-    this.#wantedLanguage = track && (track.language ?? undefined);
+    const language = track ? track.language : "";
+    if (language === null) void this.#preferences.remove(languageKey);
+    else void this.#preferences.setString(languageKey, language);
     return this.#show(track);
   }
 

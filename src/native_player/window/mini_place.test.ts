@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type Area, freePlace } from "./mini_place.ts";
+import { type Area, freePlace, inTurnedPage } from "./mini_place.ts";
 
 const page = { width: 1000, height: 800 };
 const size = { width: 300, height: 170 };
@@ -13,4 +13,15 @@ test.each<[string, [left: number, top: number], Area[], [left: number, top: numb
 ])("the mini window %s", (_, [left, top], keepClear, expected) => {
   const place = freePlace({ ...size, left, top }, page, keepClear);
   expect([place.left, place.top]).toEqual(expected);
+});
+
+test("the mini window keeps its corner when the phone is turned", () => {
+  const [upright, lying] = [
+    { width: 390, height: 844 },
+    { width: 844, height: 390 },
+  ];
+  const below = { width: 240, height: 135, left: 138, top: 697 };
+  const above = { ...below, left: 12, top: 60 };
+  expect(inTurnedPage(below, upright, lying)).toEqual({ ...below, left: 592, top: 243 });
+  expect(inTurnedPage(above, upright, lying)).toEqual(above);
 });

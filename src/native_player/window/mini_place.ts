@@ -13,6 +13,17 @@ export function miniSize(wantedWidth: number, ratio: number, page: Size): Size {
   return { width, height: Math.round(width / ratio) };
 }
 
+/** As far from the nearer edges as it was before the page changed its size. */
+export function inTurnedPage(box: Box, before: Size, page: Size): Box {
+  const isRight = box.left + box.width / 2 > before.width / 2;
+  const isBelow = box.top + box.height / 2 > before.height / 2;
+  return {
+    ...box,
+    left: box.left + (isRight ? page.width - before.width : 0),
+    top: box.top + (isBelow ? page.height - before.height : 0),
+  };
+}
+
 /** The free place that is nearest to the wanted one; the wanted one, within the page, when there is none. */
 export function freePlace(wanted: Box, page: Size, keepClear: readonly Area[]): Box {
   const { width, height } = wanted;

@@ -1,8 +1,8 @@
 import type { ComponentChildren } from "preact";
 import { render } from "preact";
-import { focusTopDialog } from "../../ui_kit/index.ts";
+import { focusTopDialog, showAbovePage } from "../../ui_kit/index.ts";
 import { styles } from "../styles.ts";
-import { type Area, type Box, freePlace, miniSize } from "./mini_place.ts";
+import { type Area, type Box, freePlace, inTurnedPage, miniSize, type Size } from "./mini_place.ts";
 import { readSafeArea } from "./safe_area.ts";
 
 export type FramePlace = "gone" | "full" | "mini" | "behind";
@@ -13,7 +13,11 @@ export class PlayerFrame {
   readonly #closed = new AbortController();
   #place: FramePlace = "gone";
   #mini: Box | null = null;
+  /** The page that the mini window was placed in. */
+  #page: Size | null = null;
   #ratio = 16 / 9;
+  /** While the mini window shows: what the application asks lies above it. */
+  #endMini: (() => void) | null = null;
   #keepClear: readonly Area[] = [];
   /** The control that had the focus before the player went behind the application. */
   #left: Element | null = null;
@@ -60,8 +64,11 @@ export class PlayerFrame {
     this.#place = place;
     this.document.documentElement.dataset.place = place;
     this.#arrange();
-    if (place === "full" || place === "mini") this.#rise();
-    else this.#frame.hidePopover();
+    this.#endMini?.();
+    this.#endMini = place === "mini" ? showAbovePage(this.#frame) : null;
+    this.#frame.popover = "manual";
+    if (place === "full") this.#rise();
+    else if (place !== "mini") this.#frame.hidePopover();
     for (const element of document.body.children) {
       if (element instanceof HTMLElement && element !== this.#frame) element.inert = place === "full";
     }
@@ -134,6 +141,8 @@ export class PlayerFrame {
       this.#frame.style.cssText = `${frameStyle} inset: 0; width: 100%; height: 100%; visibility: ${this.#place === "full" ? "visible" : "hidden"}`;
       return;
     }
+    if (this.#mini && this.#page) this.#mini = inTurnedPage(this.#mini, this.#page, page);
+    this.#page = page;
     const size = miniSize(this.#mini?.width ?? Math.max(240, page.width * 0.26), this.#ratio, page);
     const corner = { left: page.width, top: page.height };
     this.#mini = freePlace({ ...corner, ...this.#mini, ...size }, page, this.#keepClear);
@@ -145,7 +154,7 @@ export class PlayerFrame {
   }
 
   #rise(): void {
-    if (this.#place !== "full" && this.#place !== "mini") return;
+    if (this.#place !== "full") return;
     const hadFocus = document.activeElement === this.#frame;
     if (this.#frame.matches(":popover-open")) this.#frame.hidePopover();
     this.#frame.showPopover();

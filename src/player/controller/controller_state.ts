@@ -34,11 +34,6 @@ export interface PlaybackStart {
   readonly speed: number;
 }
 
-export interface EngineSwitchHooks {
-  readonly before: ((engine: TarvixEngine) => Promise<boolean>) | null;
-  readonly after: ((answer: boolean) => Promise<void>) | null;
-}
-
 /**
  * What the operations of one player share. Only they write it; views observe the signals. Times in milliseconds.
  */
@@ -70,7 +65,6 @@ export class ControllerState {
   readonly requestedEngine: Signal<TarvixEngine>;
   readonly activeEngine: Signal<TarvixEngine>;
   readonly isSwitchingEngine = signal(false);
-  engineSwitchHooks: EngineSwitchHooks = { before: null, after: null };
 
   /** Playback was asked for, whether or not it is possible now. */
   playbackWanted = false;

@@ -26,7 +26,7 @@ export async function onPlayerVisibilityChanged(state: ControllerState, visibleF
 }
 
 /** Playback is still wanted. */
-export async function pauseForLifecycle(state: ControllerState): Promise<void> {
+async function pauseForLifecycle(state: ControllerState): Promise<void> {
   const videoController = state.videoController.peek();
   if (!videoController) return;
   await videoController.pause();

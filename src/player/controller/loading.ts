@@ -2,12 +2,12 @@ import { platform } from "../../platform/index.ts";
 import { isTorrent, type TarvixDataSource } from "../sources/data_source.ts";
 import { applySubtitleSync } from "../tracks/subtitle_engine.ts";
 import type { ControllerState } from "./controller_state.ts";
-import { hearEngineEvents } from "./engine_events.ts";
+import { hearEngineEvents } from "./engine/engine_events.ts";
 import { setFullScreen } from "./full_screen.ts";
 import { loadOptions } from "./load_options.ts";
 import { restoreAudio } from "./selections.ts";
 import { createTemporaryMediaFile } from "./temporary_media_file.ts";
-import { loadTorrent } from "./torrent_loading.ts";
+import { loadTorrent } from "./torrent/torrent_loading.ts";
 import { play, playsInBackground } from "./transport.ts";
 
 /**

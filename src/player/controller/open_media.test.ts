@@ -54,12 +54,11 @@ test("without a player it opens in a new one, unless somebody else takes it", as
   await prompt({}, { onPlay: take("play", true) });
   await prompt({ action: "cast" }, { onCast: take("cast") });
   await prompt({ action: "download" }, { onDownload: take("download") });
-  const magnet = `magnet:?xt=urn:btih:${"a".repeat(40)}&dn=Valle%20verde`;
-  await prompt({ input: magnet, action: "download" }, { onDownload: take("download") });
+  await prompt({ action: "download", input: "magnet:?xt=urn:btih:a&dn=My+film" }, { onDownload: take("download") });
   await prompt({}, { signal: AbortSignal.abort() });
   await prompt(null);
   expect(pages).toEqual([address, "B"]);
-  expect(taken).toEqual(["play B", "play b.mp4", "cast b.mp4", "download b.mp4", "download Valle verde"]);
+  expect(taken).toEqual(["play B", "play b.mp4", "cast b.mp4", "download b.mp4", "download My film"]);
 });
 
 test("what can't be read is refused with its reason", async () => {

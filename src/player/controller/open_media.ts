@@ -130,16 +130,12 @@ async function withSubtitles(
 
 /** What to call it where it has no title. */
 export function mediaEntryLabel({ input, name }: Pick<OpenMediaEntry, "input" | "name">): string {
+  const link = URL.parse(input.trim());
   return (
     name?.trim() ||
-    nameInMagnetLink(input.trim()) ||
+    (link?.protocol === "magnet:" && link.searchParams.get("dn")?.trim()) ||
     nameInAddress(webAddress(input.trim())) ||
     input.split(/[\\/]/).findLast((part) => part !== "") ||
     input
   );
-}
-
-function nameInMagnetLink(link: string): string | null {
-  const address = URL.parse(link);
-  return address?.protocol === "magnet:" ? address.searchParams.get("dn")?.trim() || "Torrent" : null;
 }

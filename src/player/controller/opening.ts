@@ -18,11 +18,11 @@ import { torrentQueue, torrentStreams } from "../torrent/torrent_streams.ts";
 import { addSubtitleSource, selectInitialSubtitle } from "../tracks/subtitle_choice.ts";
 import { restoreSubtitleSelection } from "../tracks/subtitle_restore.ts";
 import type { ControllerState, PlaybackStart } from "./controller_state.ts";
-import { resolveEngine } from "./engine_choice.ts";
-import { provideEnginePlayer } from "./engine_player.ts";
+import { resolveEngine } from "./engine/engine_choice.ts";
+import { provideEnginePlayer } from "./engine/engine_player.ts";
 import { openCurrentSource } from "./loading.ts";
 import { restoreSelections } from "./selections.ts";
-import { subtitleSourceOfTorrent } from "./torrent_session.ts";
+import { subtitleSourceOfTorrent } from "./torrent/torrent_session.ts";
 
 /** Times in milliseconds. */
 export interface SetupOptions {

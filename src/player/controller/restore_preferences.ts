@@ -2,7 +2,7 @@ import { errorText, log } from "../../shared/log.ts";
 import { loadSubtitleStyle } from "../memory/subtitle_style.ts";
 import { loadEnginePreference, saveEnginePreference } from "../settings/engine_preference.ts";
 import type { ControllerState } from "./controller_state.ts";
-import { resolveEngine } from "./engine_choice.ts";
+import { resolveEngine } from "./engine/engine_choice.ts";
 
 /** What holds for every film: the engine and the look of the subtitles. */
 export async function restorePreferences(state: ControllerState): Promise<void> {

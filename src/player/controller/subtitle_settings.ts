@@ -5,7 +5,7 @@ import type { TarvixSubtitlesSource } from "../subtitles/subtitle_source.ts";
 import { applySubtitleSync } from "../tracks/subtitle_engine.ts";
 import { chooseSubtitle } from "../tracks/subtitle_menu.ts";
 import type { ControllerState } from "./controller_state.ts";
-import { reopenHere } from "./engine_switch.ts";
+import { reopenHere } from "./engine/engine_switch.ts";
 
 const saveDelayMs = 300;
 const engineDelayMs = 600;

@@ -18,11 +18,11 @@ import { listAudioTracks, selectAudioTrack } from "../tracks/audio_tracks.ts";
 import { addSubtitleSource } from "../tracks/subtitle_choice.ts";
 import { chooseSubtitle, listSubtitles } from "../tracks/subtitle_menu.ts";
 import type { VideoValue } from "../video/video_value.ts";
-import { ControllerState, type EngineSwitchHooks, type TarvixEventListener } from "./controller_state.ts";
+import { ControllerState, type TarvixEventListener } from "./controller_state.ts";
 import { beginControlsHold, endControlsHold, holdControlsDuring, setControlsEnabled } from "./controls_visibility.ts";
-import { resolveEngine } from "./engine_choice.ts";
-import { dropEnginePlayer } from "./engine_player.ts";
-import { switchEngine } from "./engine_switch.ts";
+import { resolveEngine } from "./engine/engine_choice.ts";
+import { dropEnginePlayer } from "./engine/engine_player.ts";
+import { switchEngine } from "./engine/engine_switch.ts";
 import { canEnterPictureInPicture, enablePictureInPicture, setFullScreen } from "./full_screen.ts";
 import { onAppLifecycleChanged, onPlayerVisibilityChanged } from "./lifecycle.ts";
 import { type SetupOptions, setupDataSource } from "./opening.ts";
@@ -38,7 +38,7 @@ import {
   setSubtitleSync,
   upsertSubtitleSource,
 } from "./subtitle_settings.ts";
-import { followTorrentSession, releaseTorrentSession } from "./torrent_session.ts";
+import { followTorrentSession, releaseTorrentSession } from "./torrent/torrent_session.ts";
 import { cancelNextVideoCountdown, pause, play, playNextVideo, seekTo, setSpeed, setVolume } from "./transport.ts";
 
 /** The signals of a state, for reading. */
@@ -90,10 +90,6 @@ export class TarvixController {
   /** Gives other torrents its options. */
   get templateSource(): TarvixDataSource | null {
     return this.#state.templateSource;
-  }
-
-  get engineSwitchHooks(): EngineSwitchHooks {
-    return this.#state.engineSwitchHooks;
   }
 
   get isDisposed(): boolean {
@@ -173,10 +169,6 @@ export class TarvixController {
   };
   readonly postEvent = (type: TarvixEventType, parameters?: TarvixEvent["parameters"]) =>
     this.#state.postEvent(type, parameters);
-
-  setEngineSwitchHooks({ before = null, after = null }: Partial<EngineSwitchHooks> = {}): void {
-    this.#state.engineSwitchHooks = { before, after };
-  }
 
   /** The texts of the controls. */
   setLocale(locale: string | null): void {

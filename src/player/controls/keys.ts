@@ -5,6 +5,8 @@ export interface PlayerKeys {
   readonly window: Window;
   readonly root: HTMLElement;
   readonly player: ControlledPlayer & { togglePlay(): void };
+  /** Whether nothing else in the window may have the focus. */
+  readonly keepsFocus?: boolean;
   /** Whether keys are meant for the player now. */
   hasKeys(): boolean;
   /** False: the key goes on to whoever else wants it. */
@@ -16,7 +18,8 @@ export interface PlayerKeys {
 const backKeys = ["Escape", "GoBack", "BrowserBack", "XF86Back", "Backspace"];
 
 /** Keyboard and remote control, until the answered function is called. */
-export function listenToKeys({ window, root, player, hasKeys, goBack, shortcuts }: PlayerKeys): () => void {
+export function listenToKeys(keys: PlayerKeys): () => void {
+  const { window, root, player, keepsFocus = false, hasKeys, goBack, shortcuts } = keys;
   const { document } = window;
   const { bars, scrubber, playback } = player;
 
@@ -72,6 +75,22 @@ export function listenToKeys({ window, root, player, hasKeys, goBack, shortcuts 
     return true;
   };
 
+  /** False: the browser finds the next control. */
+  const tab = (isBackwards: boolean) => {
+    const wereShown = bars.areShown.value;
+    bars.show();
+    if (!wereShown) {
+      window.requestAnimationFrame(focusFirst);
+      return true;
+    }
+    const controls = focusablesIn(region());
+    const current = focused();
+    const isInside = current !== null && region().contains(current);
+    if (!keepsFocus || (isInside && current !== controls.at(isBackwards ? 0 : -1))) return false;
+    controls.at(isBackwards ? -1 : 0)?.focus();
+    return true;
+  };
+
   /** A pause shows where the film stands; to play on clears the view. */
   const togglePlay = () => {
     const willPlay = !playback.isPlaying.value;
@@ -104,6 +123,8 @@ export function listenToKeys({ window, root, player, hasKeys, goBack, shortcuts 
       bars.show();
     } else if (direction) {
       if (arrow(direction)) event.preventDefault();
+    } else if (key === "Tab") {
+      if (tab(event.shiftKey)) event.preventDefault();
     } else if (key === "Enter" || key === " ") {
       const control = focused();
       const isControl = control !== null && !control.matches(".seek-bar") && bars.areShown.value;

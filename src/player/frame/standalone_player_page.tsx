@@ -12,7 +12,7 @@ interface StandalonePlayerPageProps {
 }
 
 /** A film that was opened from anywhere. Premium controls show the title themselves. */
-export function StandalonePlayerPage({ controller, title }: StandalonePlayerPageProps) {
+function StandalonePlayerPage({ controller, title }: StandalonePlayerPageProps) {
   const [isPremium] = useState(() => controller.usesPremiumControls(title));
   return (
     <main class="standalone-player" data-title-bar={!isPremium || undefined}>

@@ -4,7 +4,7 @@ import type { TarvixDataSource } from "../sources/data_source.ts";
 import { automaticTrack, isAutomaticTrack, type ManifestVideoTrack } from "./tracks.ts";
 
 /** The automatic track comes first, then the lowest quality. */
-export function compareVideoTracks(a: ManifestVideoTrack, b: ManifestVideoTrack): number {
+function compareVideoTracks(a: ManifestVideoTrack, b: ManifestVideoTrack): number {
   const [aIsAutomatic, bIsAutomatic] = [isAutomaticTrack(a), isAutomaticTrack(b)];
   if (aIsAutomatic !== bIsAutomatic) return aIsAutomatic ? -1 : 1;
   const [areaOfA, areaOfB] = [a, b].map(({ width, height }) => (width ?? 0) * (height ?? 0)) as [number, number];
@@ -13,10 +13,7 @@ export function compareVideoTracks(a: ManifestVideoTrack, b: ManifestVideoTrack)
 }
 
 /** From tracks in their order. */
-export function pickTrackForQuality(
-  tracks: readonly ManifestVideoTrack[],
-  quality: TarvixQualityFirst,
-): ManifestVideoTrack {
+function pickTrackForQuality(tracks: readonly ManifestVideoTrack[], quality: TarvixQualityFirst): ManifestVideoTrack {
   const automatic = tracks.find(isAutomaticTrack);
   const others = tracks.filter((track) => track !== automatic);
   const places = { auto: -1, low: 0, medium: Math.floor((others.length - 1) / 2), high: others.length - 1 };

@@ -15,7 +15,7 @@ export function qualityLabelForSize(width: number, height: number): string {
   return qualities.find((quality) => long >= quality.long || short >= quality.short)?.name ?? `${short}p`;
 }
 
-export function formatBitrate(bitsPerSecond: number): string {
+function formatBitrate(bitsPerSecond: number): string {
   if (bitsPerSecond < 1000) return `${bitsPerSecond} bit/s`;
   if (bitsPerSecond < 1_000_000) return `~${Math.floor(bitsPerSecond / 1000)} KBit/s`;
   return `~${Math.floor(bitsPerSecond / 1_000_000)} MBit/s`;

@@ -42,7 +42,7 @@ export async function publicDownloadDirectory(): Promise<string> {
 }
 
 /** Answers the folder to use, which is another one when the user had to choose. */
-export async function ensureDirectoryAccess(directory: string): Promise<string> {
+async function ensureDirectoryAccess(directory: string): Promise<string> {
   if (!isSafStoragePath(directory)) {
     await platform().files.createFolder(directory);
     return directory;

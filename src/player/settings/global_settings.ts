@@ -85,7 +85,6 @@ export const globalSettings = new TarvixGlobalSettings();
 
 export const currentGlobalConfiguration = () => globalSettings.configuration.value;
 export const loadGlobalConfiguration = () => globalSettings.load();
-export const restoreGlobalConfiguration = () => globalSettings.restore();
 export const saveGlobalConfiguration = (configuration: TarvixGlobalConfiguration) => globalSettings.save(configuration);
 export const resetGlobalConfiguration = () => globalSettings.reset();
 export const applyAppTorrentDefaults = () => globalSettings.applyAppTorrentDefaults();

@@ -16,23 +16,13 @@ export async function freeDiskSpace(path: string): Promise<number | null> {
   }
 }
 
-/** What a folder takes on the disk, which is less than its files are long when they have holes. */
-export async function allocatedPathSize(path: string): Promise<number | null> {
-  try {
-    return await playerChannel().invoke("getAllocatedPathSize", { path });
-  } catch (error) {
-    log(`Unable to read allocated storage size: ${errorText(error)}`);
-    return null;
-  }
-}
-
 /** In the device's own view of its files. */
 export async function openDownloadFolder(path: string, folderName: string | null = null): Promise<void> {
   await playerChannel().invoke("openDownloadDirectory", { path, folderName });
 }
 
 /** The length of a file, or of all files in a folder. Links and what can't be read count nothing. */
-export async function entitySize(path: string): Promise<number> {
+async function entitySize(path: string): Promise<number> {
   const status = await platform()
     .files.status(path)
     .catch(() => null);

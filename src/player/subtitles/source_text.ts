@@ -19,7 +19,7 @@ export function isTranslatableSource(source: TarvixSubtitlesSource): boolean {
 }
 
 /** Null for any other. The name that a site gives, such as "Español", often doesn't tell, but the address does. */
-export function sourceTextFormat({ codec, name, urls }: TarvixSubtitlesSource): "srt" | "vtt" | null {
+function sourceTextFormat({ codec, name, urls }: TarvixSubtitlesSource): "srt" | "vtt" | null {
   const known = codec?.trim().toLowerCase() ?? "";
   if (["srt", "subrip"].includes(known)) return "srt";
   if (["vtt", "webvtt"].includes(known)) return "vtt";

@@ -89,11 +89,6 @@ export function subtitleSourcesFromMaps(
   });
 }
 
-/** Whether a source of the medium before can stay a choice for the next one, which has these of its own. */
-export function carriesOverSubtitle(source: TarvixSubtitlesSource, next: readonly TarvixSubtitlesSource[]): boolean {
-  return source.nativeTrackIndex === null && source.type !== "none" && !next.includes(source);
-}
-
 /** Ignoring letter case. */
 export function compareByName(a: TarvixSubtitlesSource, b: TarvixSubtitlesSource): number {
   return compareNames(a.name ?? "", b.name ?? "");

@@ -32,7 +32,7 @@ const latinRegions = words("419 mx ar co cl pe ve us la lat");
 const episode = /\b(s\d{1,2} ?e\d{1,4}|\d{1,2}x\d{1,4}|(e|ep|episode|episodio|capitulo|cap|chapter) ?\d{1,4})\b/g;
 
 /** In plain lower-case words. */
-export function foldForMatch(text: string): string {
+function foldForMatch(text: string): string {
   return text
     .toLowerCase()
     .replace(/[áàâäãéèêëíìîïóòôöõúùûüñç]/g, (letter) => letter.normalize("NFD")[0]!)
@@ -45,12 +45,12 @@ export function labelForMatch(text: string): string {
   return foldForMatch(text).replace(episode, " ").trim().replace(/ +/g, " ");
 }
 
-export function isForcedLabel(label: string): boolean {
+function isForcedLabel(label: string): boolean {
   return words(foldForMatch(label)).some((word) => forcedWords.includes(word));
 }
 
 /** The tag decides; the label adds the kind of Spanish that a tag leaves open. */
-export function languageVariant(language: string | null, label: string): LanguageVariant | null {
+function languageVariant(language: string | null, label: string): LanguageVariant | null {
   const [ofTag, ofLabel] = [variantOfTag(language), variantOfLabel(label)];
   const isOpen = ofTag !== null && ofTag.variant === null && ofTag.code === ofLabel?.code;
   return ofTag === null || isOpen ? ofLabel : ofTag;

@@ -24,7 +24,7 @@ let sharedPlatform: VideoPlatform | null = null;
 let sharedInit: Promise<void> | null = null;
 
 /** The platform of every controller that isn't given another. */
-export function sharedVideoPlatform(): VideoPlatform {
+function sharedVideoPlatform(): VideoPlatform {
   sharedPlatform ??= new ChannelVideoPlatform();
   return sharedPlatform;
 }
@@ -334,15 +334,6 @@ export class VideoController {
   #update(change: Partial<VideoValue>): void {
     if (!this.#isDisposed) this.#value.value = { ...this.#value.value, ...change };
   }
-}
-
-/** What progress bars show: while a bar is dragged, its own position. */
-export function currentVideoValue(
-  controller: VideoController | null,
-  pendingPosition: number | null = null,
-): VideoValue {
-  const value = controller?.value.value ?? freshVideoValue;
-  return pendingPosition === null ? value : { ...value, position: pendingPosition };
 }
 
 function describe(error: unknown): string {

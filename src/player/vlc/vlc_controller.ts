@@ -9,7 +9,7 @@ import { idleVlcValue, type VlcPlaybackValue, type VlcPlayerError, valueAfter } 
 type VlcChannel = MethodChannel<typeof channelNames.vlcPlayer>;
 
 /** The engine refused what it was asked. */
-export class VlcPlayerException extends Error {
+class VlcPlayerException extends Error {
   override readonly name = "VlcPlayerException";
   readonly error: VlcPlayerError;
 

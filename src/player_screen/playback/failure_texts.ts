@@ -42,5 +42,4 @@ export const playbackTexts = {
       "The previous player could not free its video resources. Try again, to spare the device's memory.",
     ),
   checkingAgain: () => pick("Volviendo a comprobar las fuentes…", "Checking the sources again…"),
-  noSources: () => pick("No se encontraron fuentes disponibles.", "No source is available."),
 } as const;

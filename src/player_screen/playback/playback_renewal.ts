@@ -2,9 +2,9 @@ import type { InfoMedia } from "../../content_engine/options/info_media.ts";
 import { needsUrlResolution } from "../../content_engine/options/option_facts.ts";
 import { type RenewalParts, SourceRenewalService } from "../../content_engine/sources/source_renewal.ts";
 import { log } from "../../shared/log.ts";
+import { isRefusedStatus } from "../../shared/refused_status.ts";
 import type { PlayerFailure, TitlePlayer } from "../players/title_player.ts";
 
-const refusals = new Set<number | null>([401, 403, 410]);
 /** So long, a failure is likely to come from a refusal. */
 const refusalCountsMs = 90_000;
 
@@ -55,7 +55,7 @@ export class PlaybackRenewal {
 
   /** Whether the playback goes on in spite of the failure. */
   async recover({ httpStatus }: PlayerFailure): Promise<boolean> {
-    const wasRefused = refusals.has(httpStatus) || Date.now() - this.#refusedAt < refusalCountsMs;
+    const wasRefused = isRefusedStatus(httpStatus) || Date.now() - this.#refusedAt < refusalCountsMs;
     if (!this.#service.option || !(wasRefused || this.#service.isRunning)) return false;
     // The first report decides
     if (this.#isRecovering) return true;

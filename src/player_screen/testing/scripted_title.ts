@@ -16,7 +16,7 @@ import { PlayerPageController } from "../player_page_controller.ts";
 
 const mp4Start = Buffer.from("\0\0\0\x18ftypisom\0\0\0\0isommp42");
 
-export const noViews: PlayerPageViews = {
+const noViews: PlayerPageViews = {
   overlay: null,
   controlsFor: () => {
     throw new Error("No player on the page was expected");

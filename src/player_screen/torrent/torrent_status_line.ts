@@ -27,7 +27,7 @@ export function torrentConnectingLine(): string {
   return pick("Torrent: conectando…", "Torrent: connecting…");
 }
 
-export function transferRateText(bytesPerSecond: number): string {
+function transferRateText(bytesPerSecond: number): string {
   const kilobytes = bytesPerSecond / 1024;
   return kilobytes < 1024 ? `${Math.round(kilobytes)} KB/s` : `${(kilobytes / 1024).toFixed(1)} MB/s`;
 }

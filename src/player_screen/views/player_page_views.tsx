@@ -3,7 +3,7 @@ import { lazyView, overlays } from "../../ui_kit/index.ts";
 import type { PlayerPageViews, TorrentFileQuestion } from "../page_views.ts";
 import type { PlayerPageController } from "../player_page_controller.ts";
 import type { ControlsAutoHide } from "./controls/controls_auto_hide.ts";
-import { controlsConfigurationFor } from "./controls/controls_configuration.tsx";
+import { controlsConfigurationFor } from "./controls/page_controls.tsx";
 import type { PageSheets } from "./controls/player_action_row.tsx";
 import { showEpisodesSheet } from "./episodes/episodes_sheet.tsx";
 import { isFilmCovered, PlayerOverlay } from "./overlays/player_overlays.tsx";

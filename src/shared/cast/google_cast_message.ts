@@ -8,7 +8,7 @@ export interface GoogleCastMessage {
 }
 
 /** Receivers send less; more than this is nonsense. */
-export const largestGoogleCastMessage = 1024 * 1024;
+const largestGoogleCastMessage = 1024 * 1024;
 
 const encoder = new TextEncoder();
 const decoder = new TextDecoder();

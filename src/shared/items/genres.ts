@@ -3,7 +3,7 @@ import { inNameLanguage } from "./name_language.ts";
 
 type Names = readonly (readonly [id: number, spanish: string, english: string])[];
 
-export const categoryNames: Names = [
+const categoryNames: Names = [
   [900001, "Anime", "Anime"],
   [900002, "K-Drama", "K-Drama"],
   [900003, "Superhéroes", "Superheroes"],
@@ -35,7 +35,7 @@ export const categoryNames: Names = [
   [900028, "Peacock Original", "Peacock Original"],
 ];
 
-export const tmdbGenreNames: Names = [
+const tmdbGenreNames: Names = [
   [28, "Acción", "Action"],
   [12, "Aventura", "Adventure"],
   [16, "Animación", "Animation"],

@@ -25,7 +25,7 @@ export function resumePositionFor(total: number | null, position: number, ratio:
   return position >= 60 && !isWatchedToEnd(total, position, ratio) ? position - rewindSeconds : null;
 }
 
-export function isWatchedToEnd(total: number | null, position: number, ratio: number | null): boolean {
+function isWatchedToEnd(total: number | null, position: number, ratio: number | null): boolean {
   if (total === null || total <= 0) return ratio !== null && ratio >= 1;
   if (position >= total) return true;
   const share = ratio ?? Math.trunc(position * 1000) / Math.trunc(total * 1000);

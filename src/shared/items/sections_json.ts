@@ -74,10 +74,6 @@ export function filterItemToJson(filter: FilterItem | null): JsonObject | null {
   return filter && { label: filter.label, value: parseJsonOrText(filter.value ?? "") };
 }
 
-export function dataMainWithoutLateLoad(page: DataMain, isLateLoad: boolean): DataMain {
-  return { ...page, isLateLoad };
-}
-
 export function dataMainFirstFilter(page: DataMain): FilterItem | null {
   return page.filtersGroup?.find((group) => group.filters.length > 0)?.filters[0] ?? null;
 }

@@ -1,5 +1,5 @@
 /** Scheme and host of the picture service; a setting. */
-export let tmdbImageBaseUrl = "https://image.tmdb.org";
+let tmdbImageBaseUrl = "https://image.tmdb.org";
 
 export function setTmdbImageBaseUrl(address: string): void {
   tmdbImageBaseUrl = address.replace(/\/+$/, "");

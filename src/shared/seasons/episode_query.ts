@@ -19,7 +19,7 @@ const forms = [
   /^(?<episode>\d+)$/,
 ];
 
-export function normalizeEpisodeQuery(text: string): string {
+function normalizeEpisodeQuery(text: string): string {
   return text.trim().toLowerCase().replaceAll("í", "i").replace(/\s+/g, " ");
 }
 

@@ -2,7 +2,7 @@ import { signal } from "@preact/signals";
 import type { ItemBox } from "../messages/index.ts";
 
 /** The episodes behind one label; none as long as they aren't loaded. */
-export class SeasonRange {
+class SeasonRange {
   readonly #episodes = signal<readonly ItemBox[]>([]);
 
   get episodes(): readonly ItemBox[] {

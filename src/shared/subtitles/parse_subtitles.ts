@@ -17,7 +17,7 @@ export type TarvixSubtitleFormat = "srtOrVtt" | "ass" | "microDvd";
 
 const assHeader = /^\[(Script Info|V4\+? Styles|Events)\]/i;
 
-export function detectSubtitleFormat(text: string): TarvixSubtitleFormat {
+function detectSubtitleFormat(text: string): TarvixSubtitleFormat {
   const first = /\S.*/.exec(text.replace(/^\uFEFF/, ""))?.[0].trimEnd() ?? "";
   if (assHeader.test(first) || first.startsWith("Dialogue:")) return "ass";
   return microDvdLine.test(first) ? "microDvd" : "srtOrVtt";

@@ -17,6 +17,7 @@ import {
   prepareCompleteDownloadTarget,
   SafCopy,
 } from "./complete_copy.ts";
+import { prepareEngineSwitch } from "./engine_switch.ts";
 import { readTorrentMetadata } from "./read_metadata.ts";
 import { torrentMetadata, torrentPeerStats, torrentProgress, torrentSubtitle } from "./status_models.ts";
 import {
@@ -26,6 +27,7 @@ import {
   torrentOptionsKey,
   toUnsigned,
 } from "./stream_options.ts";
+import { isOfTorrent, type PlaybackPlace, type StreamSession, sendStart } from "./stream_session.ts";
 import {
   emptyTorrentCache,
   jobsName,
@@ -34,12 +36,6 @@ import {
   torrentCacheSize,
 } from "./torrent_cache.ts";
 import { resolveRemoteTorrentFile, torrentStorageKey } from "./torrent_sources.ts";
-
-/** Milliseconds; null when unknown. */
-export interface PlaybackPlace {
-  readonly position: number | null;
-  readonly duration: number | null;
-}
 
 export interface StreamStart extends Partial<PlaybackPlace> {
   /** "player" by default. */
@@ -54,19 +50,6 @@ export interface TorrentSessionListener {
   onSubtitle?(subtitle: TarvixTorrentSubtitle): void;
   /** `fileIndex`: -1 when unknown. */
   onDownloadStatus?(status: TarvixTorrentDownloadStatus, fileIndex: number): void;
-}
-
-interface Session {
-  readonly generation: number;
-  readonly source: string;
-  readonly storageKey: string;
-  readonly optionsKey: string;
-  readonly copy: SafCopy | null;
-  readonly outcome: PromiseWithResolvers<string>;
-  readonly subtitles: Map<number, TarvixTorrentSubtitle>;
-  /** Null until it is ready. */
-  address: string | null;
-  place: PlaybackPlace;
 }
 
 const stopTimeoutMs = 15_000;
@@ -90,7 +73,7 @@ export class NativeTorrentEngine {
   /** The work folders of the downloads that run. */
   readonly #openJobs = new Set<string>();
   #isListening = false;
-  #session: Session | null = null;
+  #session: StreamSession | null = null;
   /** Whether the native side may still be streaming. */
   #isActive = false;
   #stopping: Promise<void> | null = null;
@@ -162,7 +145,7 @@ export class NativeTorrentEngine {
       const directory = complete.folder || "(default cache only)";
       log(`Torrent complete-download enabled=${complete.enabled}, directory=${directory}`);
       this.#isActive = true;
-      this.#sendStart(session, { reference, cacheDir, options, complete });
+      sendStart(session, { reference, cacheDir, options, complete });
       return { session, end };
     };
     const turn = this.#starts.then(begin);
@@ -186,8 +169,7 @@ export class NativeTorrentEngine {
   ): Promise<string | null> {
     const session = this.#session;
     if (!session) return null;
-    const isSame = source === session.source || (await torrentStorageKey(source)) === session.storageKey;
-    if (!isSame || this.#session !== session) return null;
+    if (!(await isOfTorrent(session, source)) || this.#session !== session) return null;
     if (options && torrentOptionsKey(options) !== session.optionsKey) return null;
     if (this.#owner.value !== owner) return null;
     if (session.address === null) log(`Joining the start in flight for the same torrent ${session.storageKey}`);
@@ -216,8 +198,7 @@ export class NativeTorrentEngine {
   ): Promise<boolean> {
     const session = this.#session;
     if (!session || this.#owner.value !== owner) return false;
-    const isSame = source === session.source || (await torrentStorageKey(source)) === session.storageKey;
-    if (!isSame || this.#session !== session) return false;
+    if (!(await isOfTorrent(session, source)) || this.#session !== session) return false;
     await this.stopTorrentSession(place);
     return true;
   }
@@ -246,37 +227,14 @@ export class NativeTorrentEngine {
   ): Promise<boolean> {
     if (!this.#session?.address || !duration || duration <= 0 || bufferBytes < 0 || timeoutMs <= 0) return false;
     this.#attachTorrentSignalListeners();
-    const sessionId = this.#nextGeneration();
-    const outcome = Promise.withResolvers<boolean>();
-    const stopStatus = signalStream("TorrentStatusSignal").listen((status) => {
-      if (status.sessionId !== sessionId) return;
-      this.#publishPeerStats(torrentPeerStats(status));
-      onProgress?.(torrentProgress(status, bufferBytes));
-      if (status.state === "engineSwitchReady") outcome.resolve(true);
+    return prepareEngineSwitch({
+      sessionId: this.#nextGeneration(),
+      ...{ position, duration, bufferBytes, timeoutMs },
+      onStatus: (status) => {
+        this.#publishPeerStats(torrentPeerStats(status));
+        onProgress?.(torrentProgress(status, bufferBytes));
+      },
     });
-    const stopErrors = signalStream("TorrentErrorSignal").listen(({ id, message }) => {
-      if (id !== sessionId) return;
-      log(`Torrent engine-switch preparation skipped: ${message}`);
-      outcome.resolve(false);
-    });
-    const timer = setTimeout(() => {
-      log("Torrent engine-switch preparation timed out; continuing switch.");
-      outcome.resolve(false);
-    }, timeoutMs + 1000);
-    try {
-      send("PrepareTorrentEngineSwitchSignal", {
-        sessionId,
-        positionMs: toUnsigned(position),
-        durationMs: toUnsigned(duration),
-        bufferBytes: toUnsigned(bufferBytes),
-        timeoutMs: toUnsigned(timeoutMs),
-      });
-      return await outcome.promise;
-    } finally {
-      clearTimeout(timer);
-      stopStatus();
-      stopErrors();
-    }
   }
 
   /** Fetches whole files beside the stream. Ends when all of them are there. */
@@ -357,11 +315,11 @@ export class NativeTorrentEngine {
       complete: CompleteDownloadTarget;
       owner: string;
     },
-  ): Session {
+  ): StreamSession {
     const generation = this.#nextGeneration();
     const { target, root, error } = complete;
     const isCurrent = () => this.#session?.generation === generation;
-    const session: Session = {
+    const session: StreamSession = {
       generation,
       source,
       storageKey,
@@ -385,7 +343,11 @@ export class NativeTorrentEngine {
   }
 
   /** Listens to one start until the answered function is called. */
-  #follow(session: Session, { initialBuffer, metadataTimeout }: TorrentStreamOptions, start: StreamStart): () => void {
+  #follow(
+    session: StreamSession,
+    { initialBuffer, metadataTimeout }: TorrentStreamOptions,
+    start: StreamStart,
+  ): () => void {
     const isMeant = (id: number) => id === session.generation && this.#session === session;
     let phase = phases.resolvingMetadata;
     const stopStatus = signalStream("TorrentStatusSignal").listen((status) => {
@@ -414,42 +376,6 @@ export class NativeTorrentEngine {
       stopErrors();
       stopMetadata();
     };
-  }
-
-  #sendStart(
-    { generation, place }: Session,
-    {
-      reference,
-      cacheDir,
-      options,
-      complete,
-    }: {
-      reference: string;
-      cacheDir: string;
-      options: TorrentStreamOptions;
-      complete: CompleteDownloadTarget;
-    },
-  ): void {
-    send("StartTorrentSignal", {
-      sessionId: generation,
-      source: reference,
-      cacheDir,
-      completeDir: complete.folder,
-      safFd: complete.target?.fd ?? -1,
-      safDocumentUri: complete.target?.documentUri ?? "",
-      fileIndex: options.fileIndex,
-      maxCache: toUnsigned(options.maxCache),
-      maxTotalCache: toUnsigned(options.maxTotalCache),
-      minFreeSpace: toUnsigned(options.minFreeSpace),
-      initialBuffer: toUnsigned(options.initialBuffer),
-      lookAhead: toUnsigned(options.lookAhead),
-      resumePositionMs: toUnsigned(place.position),
-      durationMs: toUnsigned(place.duration),
-      persistentCache: options.persistentCache,
-      clearCacheOnStop: options.clearCacheOnStop,
-      completeDownload: complete.enabled,
-      discoverExternalSubtitles: options.discoverExternalSubtitles,
-    });
   }
 
   async #stop({ position, duration }: PlaybackPlace): Promise<void> {
@@ -501,7 +427,7 @@ export class NativeTorrentEngine {
     });
   }
 
-  async #passDownloadStatus(session: Session, message: FromCore["TorrentDownloadStatusSignal"]): Promise<void> {
+  async #passDownloadStatus(session: StreamSession, message: FromCore["TorrentDownloadStatusSignal"]): Promise<void> {
     let { state, path } = message;
     const bytes = { downloadedBytes: Number(message.downloadedBytes), totalBytes: Number(message.totalBytes) };
     if (state === "complete" && session.copy) {
@@ -520,7 +446,7 @@ export class NativeTorrentEngine {
   }
 
   #publishDownloadStatus(
-    { source, generation }: Session,
+    { source, generation }: StreamSession,
     status: Omit<TarvixTorrentDownloadStatus, "sourceUrl" | "generation">,
     fileIndex: number,
   ): void {

@@ -32,7 +32,7 @@ async function openCacheDirectory(): Promise<string> {
 }
 
 /** Null when there is none that can be read. */
-export async function readTorrentCacheJournal(folder: string): Promise<Readonly<Record<string, unknown>> | null> {
+async function readTorrentCacheJournal(folder: string): Promise<Readonly<Record<string, unknown>> | null> {
   try {
     const journal: unknown = JSON.parse(await platform().files.readText(`${folder}/tarvix_cache.json`));
     return isJsonObject(journal) ? { ...journal } : null;
@@ -42,7 +42,7 @@ export async function readTorrentCacheJournal(folder: string): Promise<Readonly<
 }
 
 /** Bytes. */
-export async function torrentCacheEntrySize(folder: string): Promise<number> {
+async function torrentCacheEntrySize(folder: string): Promise<number> {
   try {
     const size = await platform().channel(channelNames.player).invoke("getAllocatedPathSize", { path: folder });
     if (typeof size === "number") return size;

@@ -3,12 +3,22 @@ import { pick } from "../../ui_kit/index.ts";
 const noSpace = () => pick("No hay espacio suficiente en el dispositivo.", "There isn't enough space on the device.");
 const damaged = () => pick("El archivo torrent está dañado.", "The torrent file is damaged.");
 
-/** What the native engine reports, in the user's words. */
-const faults: Readonly<Record<string, () => string>> = {
+/** Those whose English is the message itself. */
+const inSpanish = (spanish: string) => (message: string) => pick(spanish, message);
+const tooLarge = inSpanish("El archivo torrent es demasiado grande.");
+const noTorrent = inSpanish("En esa dirección no hay ningún torrent.");
+
+/** What the native engine and the look at a web address report, in the user's words. */
+const faults: Readonly<Record<string, (message: string) => string>> = {
   insufficientSpace: noSpace,
   cacheInsufficientSpace: noSpace,
   "The torrent file is damaged.": damaged,
   "The torrent is damaged.": damaged,
+  "The torrent file is too large.": tooLarge,
+  "Remote torrent metadata is unexpectedly large.": tooLarge,
+  "The remote source did not return a valid bencoded torrent file.": noTorrent,
+  "Torrent metadata request returned HTTP 404": noTorrent,
+  "The torrent has too many files.": inSpanish("El torrent tiene demasiados archivos."),
   "This magnet link names no torrent.": () =>
     pick("Este enlace magnet no lleva a ningún torrent.", "This magnet link leads to no torrent."),
   "The file or its folder was removed.": () =>
@@ -22,5 +32,5 @@ const faults: Readonly<Record<string, () => string>> = {
 /** For the message of a failed lookup or download; an unknown one stays as it is. */
 export function torrentFaultText(message: string): string {
   const reason = message.replace(/^failed: /, "");
-  return faults[reason]?.() ?? reason;
+  return faults[reason]?.(reason) ?? reason;
 }

@@ -56,8 +56,8 @@ test("a file is known by its description, else by its content, and anything else
   expect(await torrentStorageKey(`file://${temporary}/a%20b.torrent`)).toBe(key);
   expect(await torrentStorageKey(`${temporary}/none.torrent`)).toBe(`torrent_${hash("sha256", "<html>")}`);
   expect(await torrentStorageKey(" magnet:?dn=x ")).toBe(`source_${hash("sha256", "magnet:?dn=x")}`);
-  expect(await buildMagnetLink(`${temporary}/a b.torrent`, "ñ b")).toBe(
-    `magnet:?xt=urn%3Abtih%3A${hash("sha1", info)}&dn=%C3%B1+b`,
+  expect(await buildMagnetLink(`${temporary}/a b.torrent`, "ñ b~*")).toBe(
+    `magnet:?xt=urn%3Abtih%3A${hash("sha1", info)}&dn=%C3%B1+b~%2A`,
   );
   await expect(buildMagnetLink(`${temporary}/none.torrent`, "")).rejects.toThrow("info hash is not available");
 });

@@ -116,7 +116,8 @@ export async function buildMagnetLink(source: string, displayName: string): Prom
   if (!hash) throw new Error("The torrent info hash is not available.");
   const name = displayName.trim();
   const query = new URLSearchParams({ xt: `urn:btih:${hash}`, ...(name && { dn: name }) });
-  return `magnet:?${query}`;
+  // As most programs write it
+  return `magnet:?${query}`.replaceAll("%7E", "~").replaceAll("*", "%2A");
 }
 
 function pathOf(source: string): string {

@@ -6,7 +6,6 @@ import { AddIcon, EmptyState, PillButton, pick, TorrentIcon, useKeptScroll } fro
 import { torrentDownloadsPage } from "../engine/tasks/torrent_downloads_page.ts";
 import { addTorrent } from "./add/add_torrent.tsx";
 import { TaskTile } from "./tasks/task_tile.tsx";
-import "./colors.css";
 import "./torrent_downloads.css";
 
 interface TorrentDownloadsProps {
@@ -39,22 +38,28 @@ export function TorrentDownloads({ children, showAddButton, offersCast }: Torren
                 "No hay descargas torrent. Agrega un magnet o archivo .torrent.",
                 "No torrent downloads. Add a magnet or .torrent file.",
               )}
-            />
+            >
+              {!showAddButton && <AddButton />}
+            </EmptyState>
           ) : (
             ids.split("\n").map((id) => <TaskTile key={id} id={id} offersCast={offersCast} />)
           )}
         </div>
       </div>
-      {showAddButton && (
-        <PillButton
-          class="torrent-downloads__add"
-          look="filled"
-          icon={AddIcon}
-          viewKey="new-torrent"
-          label={pick("Agregar torrent", "Add torrent")}
-          onTap={() => void addTorrent()}
-        />
-      )}
+      {showAddButton && <AddButton class="torrent-downloads__add" />}
     </div>
+  );
+}
+
+function AddButton(props: { readonly class?: string }) {
+  return (
+    <PillButton
+      {...props}
+      look="filled"
+      icon={AddIcon}
+      viewKey="new-torrent"
+      label={pick("Agregar torrent", "Add torrent")}
+      onTap={() => void addTorrent()}
+    />
   );
 }

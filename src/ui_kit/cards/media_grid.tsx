@@ -17,7 +17,7 @@ import { openItem } from "./open_item.ts";
 import { PosterCard, PosterCardSkeleton } from "./poster_card.tsx";
 import { posterHeightFor } from "./poster_size.ts";
 import { RowPager } from "./row_pager.tsx";
-import { gridTiles, rowTiles, type Tiles } from "./tiles.ts";
+import { episodePageTiles, gridTiles, rowTiles, type Tiles } from "./tiles.ts";
 import "./media_grid.css";
 
 export interface MediaGridProps {
@@ -70,7 +70,11 @@ function GridView(props: MediaGridProps & { readonly items: readonly ItemBox[] }
   const list = useRef<HTMLDivElement>(null);
   const width = useMeasuredWidth(list, !isRow);
   const isEpisodes = !props.postersOnly && items[0]?.type === "episode";
-  const tiles = isRow ? rowTiles(isEpisodes, isCompact) : gridTiles(isEpisodes, width, isCompact);
+  const tiles = isRow
+    ? rowTiles(isEpisodes, isCompact)
+    : isEpisodes && form === "sliver"
+      ? episodePageTiles(width)
+      : gridTiles(isEpisodes, width, isCompact);
   const count = items.length + (isLoading ? (isRow ? skeletons : Math.max(tiles.columns * 2, 1)) : 0);
   const hasLastCard = isRow && !isLoading && items.length > 0 && props.onSeeAll !== undefined;
   const lines = isRow ? count + (hasLastCard ? 1 : 0) : Math.ceil(count / tiles.columns);

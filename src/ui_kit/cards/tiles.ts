@@ -12,6 +12,8 @@ export interface Tiles {
 /** Below a poster: two lines of title and one of information. */
 const captionHeight = 60;
 const episode = { width: 215, proportion: 0.9, gap: 5 };
+/** On a page with room: whole pictures, further apart. */
+const roomyEpisode = { width: 270, textHeight: 126, gap: 14, from: 700 };
 const poster = { gap: 14, lineGap: 22 };
 
 export function rowTiles(isEpisodes: boolean, isCompact = false): Tiles {
@@ -27,6 +29,15 @@ export function gridTiles(isEpisodes: boolean, available: number, isCompact = fa
   const columns = Math.max(1, Math.ceil((available + gap) / (widest + gap)));
   const width = Math.floor((available - gap * (columns - 1)) / columns);
   return { width, height: cardHeight(isEpisodes, width, isCompact), gap, lineGap, columns };
+}
+
+/** Of a page's own episodes. */
+export function episodePageTiles(available: number): Tiles {
+  const { width: widest, textHeight, gap, from } = roomyEpisode;
+  if (available < from) return gridTiles(true, available);
+  const columns = Math.ceil((available + gap) / (widest + gap));
+  const width = Math.floor((available - gap * (columns - 1)) / columns);
+  return { width, height: Math.round((width * 9) / 16) + textHeight, gap, lineGap: gap, columns };
 }
 
 function posterWidth(isCompact: boolean): number {

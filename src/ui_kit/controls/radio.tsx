@@ -1,5 +1,5 @@
 import type { ComponentChildren } from "preact";
-import { drawIcon, type Icon, RadioCheckedIcon, RadioIcon } from "../icons.ts";
+import { CheckBoxCheckedIcon, CheckBoxIcon, type Icon, RadioCheckedIcon, RadioIcon } from "../icons.ts";
 import "./radio.css";
 
 interface OptionRowProps {
@@ -17,17 +17,8 @@ export function RadioOptionRow(props: OptionRowProps) {
 
 /** A choice of its own. */
 export function CheckOptionRow(props: OptionRowProps) {
-  return <OptionRow {...props} role="checkbox" icon={props.isChecked ? CheckedIcon : UncheckedIcon} />;
+  return <OptionRow {...props} role="checkbox" icon={props.isChecked ? CheckBoxCheckedIcon : CheckBoxIcon} />;
 }
-
-const UncheckedIcon = drawIcon("unchecked", [["rect", { x: 3, y: 3, width: 18, height: 18, rx: 4, key: "box" }]]);
-const CheckedIcon = drawIcon("checked", [
-  ["rect", { x: 3, y: 3, width: 18, height: 18, rx: 4, fill: "currentColor", key: "box" }],
-  [
-    "path",
-    { d: "m7.5 12.5 3 3 6-6.5", stroke: "var(--color-surface-container-high)", "stroke-width": 2.5, key: "tick" },
-  ],
-]);
 
 function OptionRow({
   role,

@@ -217,7 +217,7 @@ export function ControlsPart({ isTv }: { readonly isTv: boolean }) {
       <Example title={pick("Texto", "Text")}>
         <div style={{ maxWidth: "680px" }}>
           <ReadMoreText text={longText} />
-          <ExpandingSection title={pick("¿Por qué no se reproduce un vídeo?", "Why does a video not play?")}>
+          <ExpandingSection title={pick("¿Por qué no se reproduce un video?", "Why does a video not play?")}>
             <p>{longText}</p>
           </ExpandingSection>
         </div>

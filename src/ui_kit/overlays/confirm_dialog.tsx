@@ -10,11 +10,14 @@ export interface ConfirmOptions {
   /** Given as functions, the texts follow the language while the dialog is open. */
   readonly confirmLabel: string | (() => string);
   readonly message: string | (() => string);
+  /** What is confirmed can't be brought back. */
+  readonly isDangerous?: boolean;
   /** Closes the dialog itself, when it wants to. A second tap while it runs does nothing. */
   readonly onConfirm: (close: () => void) => unknown;
 }
 
-export function showConfirmDialog({ isTv, confirmLabel, message, onConfirm }: ConfirmOptions): OverlayHandle<void> {
+export function showConfirmDialog(options: ConfirmOptions): OverlayHandle<void> {
+  const { isTv, confirmLabel, message, isDangerous = false, onConfirm } = options;
   let isRunning = false;
   const confirm = async (close: () => void) => {
     if (isRunning) return;
@@ -36,7 +39,7 @@ export function showConfirmDialog({ isTv, confirmLabel, message, onConfirm }: Co
         isTv={isTv}
         label={textOf(confirmLabel)}
         onTap={() => void confirm(() => close())}
-        isMain
+        look={isDangerous ? "danger" : "filled"}
       />,
     ],
   });
@@ -50,11 +53,11 @@ interface ChoiceProps {
   readonly isTv: boolean;
   readonly label: string;
   readonly onTap: () => void;
-  readonly isMain?: boolean;
+  readonly look?: "filled" | "danger";
 }
 
-function Choice({ isTv, label, onTap, isMain = false }: ChoiceProps) {
-  if (!isTv) return <PillButton look={isMain ? "filled" : "plain"} label={label} onTap={onTap} />;
+function Choice({ isTv, label, onTap, look }: ChoiceProps) {
+  if (!isTv) return <PillButton look={look ?? "plain"} label={label} onTap={onTap} />;
   return (
     <FocusTile width="auto" height={48} onTap={onTap} background="var(--color-surface-container-highest)">
       <strong style={{ padding: "0 20px" }}>{label}</strong>

@@ -27,7 +27,7 @@ export interface ThemeChoiceDisplay {
   readonly darkSwatch: Swatch;
 }
 
-export function presetSwatch(scheme: ColorScheme): Swatch {
+function presetSwatch(scheme: ColorScheme): Swatch {
   const { primary, primaryContainer, secondary, secondaryContainer, tertiary, tertiaryContainer, error } = scheme;
   return {
     primary,

@@ -5,9 +5,9 @@ import type { FilmParts } from "../film_parts.ts";
 import type { PlaylistText } from "../hls/hls_film.ts";
 import { manifestForReceiver } from "./manifest.ts";
 
-export const dashType = "application/dash+xml";
+const dashType = "application/dash+xml";
 
-export interface DashFilmOptions {
+interface DashFilmOptions {
   /** Path under which the receiver finds the film. It ends with a slash. */
   readonly folder: string;
   readonly root: PlaylistText;

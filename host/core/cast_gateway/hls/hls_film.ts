@@ -16,7 +16,7 @@ export interface PlaylistText {
   readonly url: string;
 }
 
-export interface HlsFilmOptions {
+interface HlsFilmOptions {
   readonly root: PlaylistText;
   readonly choice: TrackChoice;
   readonly formats: SegmentFormats;

@@ -8,7 +8,7 @@ export interface TrackChoice {
   readonly hidesSubtitles: boolean;
 }
 
-export interface HlsTrack {
+interface HlsTrack {
   readonly id: string;
   readonly label: string;
   readonly language: string;

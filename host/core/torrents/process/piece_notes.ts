@@ -1,9 +1,10 @@
 import { createHash } from "node:crypto";
 import { constants } from "node:fs";
-import { type FileHandle, open, readFile, rm, stat } from "node:fs/promises";
+import { readFile, rm, stat } from "node:fs/promises";
 import { uptime } from "node:os";
 import { basename, dirname, join } from "node:path";
 import { replaceFile } from "../../../storage/replace_file.ts";
+import { RarelyOpenFile } from "./rarely_open_file.ts";
 
 interface NotedFile {
   readonly path: string;
@@ -22,12 +23,10 @@ const sameBootMs = 10_000;
  * what wasn't on the disk yet.
  */
 export class PieceNotes {
-  readonly #path: string;
-  readonly #handle: FileHandle;
+  readonly #file: RarelyOpenFile;
 
-  private constructor(path: string, handle: FileHandle) {
-    this.#path = path;
-    this.#handle = handle;
+  private constructor(file: RarelyOpenFile) {
+    this.#file = file;
   }
 
   /** `known`: the pieces that are there; null when that has to be found out. */
@@ -40,26 +39,26 @@ export class PieceNotes {
       [`${torrent} ${bootTimeMs()}`, ...(known ? [checkedMark, ...known] : []), ""].join("\n"),
       false,
     );
-    const handle = await open(path, constants.O_WRONLY | constants.O_APPEND | (constants.O_NOFOLLOW ?? 0));
-    return { notes: new PieceNotes(path, handle), known };
+    const flags = constants.O_WRONLY | constants.O_APPEND | (constants.O_NOFOLLOW ?? 0);
+    return { notes: new PieceNotes(new RarelyOpenFile(path, flags)), known };
   }
 
   async add(index: number): Promise<void> {
-    await this.#handle.write(`${index}\n`);
+    await this.#file.use((handle) => handle.write(`${index}\n`));
   }
 
   /** To be called when the pieces were not known at first, and have been found out. */
   async endCheck(): Promise<void> {
-    await this.#handle.write(`${checkedMark}\n`);
+    await this.#file.use((handle) => handle.write(`${checkedMark}\n`));
   }
 
   close(): Promise<void> {
-    return this.#handle.close();
+    return this.#file.close();
   }
 
   /** For a file that is finished. */
   delete(): Promise<void> {
-    return rm(this.#path, { force: true });
+    return rm(this.#file.path, { force: true });
   }
 }
 

@@ -51,6 +51,12 @@ test.each([
   expect(readContents(torrent(names)).files.map(({ path }) => path)).toEqual(paths);
 });
 
+test("thousands of files of one name hold nobody up", () => {
+  const { files } = readContents(torrent(Array(20_000).fill("a.mkv"), { pieceLength: 200_000 }));
+  expect(files.at(-1)!.path).toBe("a (20000).mkv");
+  expect(() => readContents(torrent(Array(100_001).fill("a")))).toThrow("The torrent has too many files.");
+});
+
 test.each([
   { pieceLength: 0 },
   { pieceLength: 2 ** 40 },

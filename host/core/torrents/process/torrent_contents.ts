@@ -25,6 +25,8 @@ export interface TorrentContents {
   readonly files: readonly TorrentFile[];
 }
 
+/** Films come in far fewer; listing more would hold up everything else for long. */
+const mostFiles = 100_000;
 const largestPiece = 256 * 1024 * 1024;
 /** File systems take 255, and an unfinished file has a longer name. */
 const longestNameBytes = 200;
@@ -32,6 +34,7 @@ const longestNameBytes = 200;
 /** Refuses what no torrent can be, before anything is made of it. */
 export function readContents(torrent: ParsedTorrent): TorrentContents {
   const { pieceLength, pieces, files, length } = torrent;
+  if (files && files.length > mostFiles) throw new Error("The torrent has too many files.");
   const isSize = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0;
   if (
     !isSize(pieceLength) ||
@@ -103,14 +106,19 @@ function distinctPaths(names: readonly string[]): string[] {
     return parts.map((_, index) => parts.slice(0, index + 1).join("/"));
   };
   const isFree = (path: string) => !files.has(path) && !folders.has(path);
+  /** By name, how often it came: thousands may share one. */
+  const counts = new Map<string, number>();
   return names.map((name, index) => {
     const parts = cleanParts(name);
     let path = parts.join("/") || `${index + 1}`;
     if (parentsOf(path.toLowerCase()).some((parent) => files.has(parent))) path = parts.join("_");
     const { dir, name: stem, ext } = posix.parse(path);
-    for (let count = 2; !isFree(path.toLowerCase()) || !isFree(incompleteName(path).toLowerCase()); count++) {
-      path = posix.join(dir, `${stem} (${count})${ext}`);
+    const wanted = path.toLowerCase();
+    let count = counts.get(wanted) ?? 1;
+    while (!isFree(path.toLowerCase()) || !isFree(incompleteName(path).toLowerCase())) {
+      path = posix.join(dir, `${stem} (${++count})${ext}`);
     }
+    counts.set(wanted, count);
     const key = path.toLowerCase();
     files.add(key).add(incompleteName(key));
     for (const parent of parentsOf(key)) folders.add(parent);

@@ -1,9 +1,10 @@
 import { constants } from "node:fs";
-import { type FileHandle, mkdir, open, rename } from "node:fs/promises";
+import { lstat, mkdir, open, rename } from "node:fs/promises";
 import { dirname } from "node:path";
 import { checkBelow, pathOfOutsideName } from "../../../channels/allowed_paths.ts";
 import { incompleteName } from "../../../channels/folders/media_names.ts";
 import { PieceNotes } from "./piece_notes.ts";
+import { RarelyOpenFile, VanishedFile } from "./rarely_open_file.ts";
 import { piecesOf, type TorrentContents, type TorrentFile } from "./torrent_contents.ts";
 
 /** Where a whole file goes: below a folder, or into a document that somebody else names. */
@@ -14,41 +15,38 @@ export class WholeCopy {
   readonly file: TorrentFile;
   readonly pieces: { readonly from: number; readonly to: number };
   readonly #contents: TorrentContents;
-  readonly #handle: FileHandle;
+  readonly #opened: RarelyOpenFile;
   readonly #finalPath: string;
   readonly #notes: PieceNotes;
   readonly #held: Set<number>;
   /** How much of the file was there before and has to be checked. */
   readonly foundBytes: number;
-  #path: string;
   #finishing: Promise<string> | null = null;
 
   private constructor(
     contents: TorrentContents,
     file: TorrentFile,
-    opened: {
-      handle: FileHandle;
+    state: {
+      opened: RarelyOpenFile;
       notes: PieceNotes;
       known: readonly number[] | null;
       size: number;
-      path: string;
       finalPath: string;
     },
   ) {
     this.#contents = contents;
     this.file = file;
     this.pieces = piecesOf(contents, file);
-    this.#handle = opened.handle;
-    this.#path = opened.path;
-    this.#finalPath = opened.finalPath;
-    this.#notes = opened.notes;
-    const known = opened.known?.every((index) => this.#fits(index, opened.size)) ? opened.known : null;
+    this.#opened = state.opened;
+    this.#finalPath = state.finalPath;
+    this.#notes = state.notes;
+    const known = state.known?.every((index) => this.#fits(index, state.size)) ? state.known : null;
     this.#held = new Set(known);
-    this.foundBytes = known ? 0 : opened.size;
+    this.foundBytes = known ? 0 : state.size;
   }
 
   static async open(contents: TorrentContents, file: TorrentFile, target: CopyTarget): Promise<WholeCopy> {
-    const flags = constants.O_RDWR | constants.O_CREAT | (constants.O_NOFOLLOW ?? 0);
+    const flags = constants.O_RDWR | (constants.O_NOFOLLOW ?? 0);
     const finalPath = finalPathOf(target, file);
     let path = finalPath;
     if ("folder" in target) {
@@ -61,19 +59,15 @@ export class WholeCopy {
       await finished?.close();
       if (size === file.length && size > 0) await rename(finalPath, path);
     }
-    const handle = await open(path, flags, 0o644);
-    try {
-      const { size } = await handle.stat();
-      const { notes, known } = await PieceNotes.open({ path, hashes: contents.hashes });
-      return new WholeCopy(contents, file, { handle, notes, known, size, path, finalPath });
-    } catch (error) {
-      await handle.close();
-      throw error;
-    }
+    await (await open(path, flags | constants.O_CREAT, 0o644)).close();
+    const opened = new RarelyOpenFile(path, flags);
+    const { size } = await lstat(path);
+    const { notes, known } = await PieceNotes.open({ path, hashes: contents.hashes });
+    return new WholeCopy(contents, file, { opened, notes, known, size, finalPath });
   }
 
   get path(): string {
-    return this.#path;
+    return this.#opened.path;
   }
 
   get isWhole(): boolean {
@@ -107,11 +101,13 @@ export class WholeCopy {
 
   async write(index: number, piece: Uint8Array): Promise<void> {
     const { inPiece, inFile, length } = this.partOf(index);
-    let written = 0;
-    while (written < length) {
-      const { bytesWritten } = await this.#handle.write(piece, inPiece + written, length - written, inFile + written);
-      written += bytesWritten;
-    }
+    await this.#opened.use(async (handle) => {
+      let written = 0;
+      while (written < length) {
+        const { bytesWritten } = await handle.write(piece, inPiece + written, length - written, inFile + written);
+        written += bytesWritten;
+      }
+    });
     await this.add(index);
   }
 
@@ -128,18 +124,22 @@ export class WholeCopy {
 
   /** `offset` counts from the beginning of the file. */
   async read(bytes: Uint8Array, at: number, length: number, offset: number): Promise<void> {
-    const { bytesRead } = await this.#handle.read(bytes, at, length, offset);
+    const { bytesRead } = await this.#opened.use((handle) => handle.read(bytes, at, length, offset));
     if (bytesRead !== length) throw new Error("A kept file is shorter than it was.");
   }
 
   /** Fails when somebody deleted the file or its folder. */
   async checkPresence(): Promise<void> {
-    if ((await this.#handle.stat()).nlink === 0) throw new VanishedFile();
+    if (await lstat(this.path).catch(() => null)) return;
+    // Somebody may have given it another name
+    if ((await this.#opened.use((handle) => handle.stat())).nlink === 0) throw new VanishedFile();
   }
 
   async flush(): Promise<void> {
-    await this.#handle.truncate(this.file.length);
-    await this.#handle.datasync();
+    await this.#opened.use(async (handle) => {
+      await handle.truncate(this.file.length);
+      await handle.datasync();
+    });
   }
 
   /** Gives the whole file its own name, once. */
@@ -147,21 +147,19 @@ export class WholeCopy {
     this.#finishing ??= (async () => {
       await this.checkPresence();
       await this.flush();
-      if (this.#path !== this.#finalPath) await rename(this.#path, this.#finalPath);
+      // Open, so that nobody looks for it under its old name
+      await this.#opened.use(async () => {
+        if (this.path !== this.#finalPath) await rename(this.path, this.#finalPath);
+        this.#opened.path = this.#finalPath;
+      });
       await this.#notes.delete();
-      return (this.#path = this.#finalPath);
+      return this.#finalPath;
     })();
     return this.#finishing;
   }
 
   async close(): Promise<void> {
-    await Promise.all([this.#notes.close(), this.#handle.close()]);
-  }
-}
-
-export class VanishedFile extends Error {
-  constructor() {
-    super("The file or its folder was removed.");
+    await Promise.all([this.#notes.close(), this.#opened.close()]);
   }
 }
 

@@ -1,7 +1,8 @@
 import type shaka from "shaka-player/dist/shaka-player.compiled-es2021.js";
+import { isRefusedStatus } from "../../../shared/refused_status.ts";
 import type { CueSource } from "../../../shared/subtitles/cue_source.ts";
 import { elementLoaded } from "../element_loaded.ts";
-import { isRefusal, MediaError, Superseded } from "../media_error.ts";
+import { MediaError, Superseded } from "../media_error.ts";
 import type { AudioChoice, Medium, Quality, QualityLimit, SubtitleChoice } from "../medium.ts";
 import type { OnBroken, Presentation, StreamControls } from "../presentation.ts";
 import { secondsAhead } from "../seconds_ahead.ts";
@@ -71,7 +72,7 @@ export class StreamPresentation implements Presentation, StreamControls {
       player.configure(this.#configuration());
       player.addEventListener("downloadfailed", (event) => {
         const { httpResponseCode } = event as unknown as { httpResponseCode: number };
-        if (isRefusal(httpResponseCode)) onRefused(httpResponseCode);
+        if (isRefusedStatus(httpResponseCode)) onRefused(httpResponseCode);
       });
       await player.attach(video);
       const { promise: failure, reject: fail } = Promise.withResolvers<never>();

@@ -18,7 +18,7 @@ export interface RendererManners {
   readonly canPlay?: boolean;
 }
 
-export interface RendererCall {
+interface RendererCall {
   readonly action: string;
   readonly args: Readonly<Record<string, string>>;
   readonly body: string;

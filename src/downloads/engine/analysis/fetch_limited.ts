@@ -4,6 +4,8 @@ import { UnsupportedMediaSourceException } from "../unsupported_media_source.ts"
 
 /** Bytes. The longest manifests stay far below. */
 const limit = 8 * 1024 * 1024;
+/** A server that sends a little now and then would otherwise be heard out for ever. */
+const longestInTimeouts = 3;
 
 export interface FetchedResource {
   /** After redirects. */
@@ -33,10 +35,12 @@ type Times = Pick<HttpRequest, "connectTimeoutMs" | "receiveTimeoutMs">;
 export function createLimitedFetch(http: HttpClient, times: Times): FetchLimited {
   return async (url, given, range) => {
     const headers = { ...given, "Accept-Encoding": "identity", ...(range ? { Range: range } : {}) };
-    const answer = await http.request({ url, headers, ...times }).catch((error) => {
+    const signal = AbortSignal.timeout(longestInTimeouts * (times.receiveTimeoutMs ?? 30_000));
+    const fail = (error: unknown): never => {
       log(`[MediaDownload] Sin respuesta: ${errorText(error)}`);
       throw UnsupportedMediaSourceException.for("unreachable");
-    });
+    };
+    const answer = await http.request({ url, headers, ...times, signal }).catch(fail);
     const { status } = answer;
     if (status < 200 || status > 399) {
       await answer.body.cancel();
@@ -46,10 +50,14 @@ export function createLimitedFetch(http: HttpClient, times: Times): FetchLimited
     const declared = lengthOf(answer.headers["content-length"]);
     const parts: Uint8Array[] = [];
     let length = 0;
-    for await (const part of answer.body) {
-      parts.push(part.subarray(0, limit - length));
-      length += part.length;
-      if (length > limit) break;
+    try {
+      for await (const part of answer.body) {
+        parts.push(part.subarray(0, limit - length));
+        length += part.length;
+        if (length > limit) break;
+      }
+    } catch (error) {
+      fail(error);
     }
     const bytes = new Uint8Array(await new Blob(parts as Uint8Array<ArrayBuffer>[]).arrayBuffer());
     return {

@@ -3,6 +3,7 @@ import { integerOr, listOrEmpty, objectOrEmpty, textOr, textsOf } from "../../..
 import { requireMember } from "../../../shared/json/read_json.ts";
 import { nameInAddress } from "../../../shared/web_address.ts";
 import { pick } from "../../../ui_kit/index.ts";
+import { keptText } from "../records/kept_texts.ts";
 
 const mediaSourceKinds = ["progressive", "hls", "dash"] as const;
 export type MediaSourceKind = (typeof mediaSourceKinds)[number];
@@ -115,7 +116,7 @@ export function externalSubtitleTracks(sources: readonly TarvixSubtitlesSource[]
 }
 
 export function originalQuality(id: string, url: string, mimeType: string | null): MediaTrack {
-  const label = pick("Calidad original", "Original quality");
+  const label = keptText("originalQuality");
   return createTrack({ id, kind: "video", label, url, mimeType, isDefault: true });
 }
 

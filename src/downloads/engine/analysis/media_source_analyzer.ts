@@ -216,7 +216,7 @@ function manifestKind(
   return null;
 }
 
-export async function analyzeCachedManifest(
+async function analyzeCachedManifest(
   { finalUrl, manifest, kind, contentType }: SharedManifestEntry,
   description: SourceDescription,
 ): Promise<MediaAnalysis> {

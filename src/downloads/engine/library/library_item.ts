@@ -1,6 +1,6 @@
 export const deviceMediaKinds = ["video", "audio"] as const;
 export type DeviceMediaKind = (typeof deviceMediaKinds)[number];
-export type DeviceMediaOrigin = "webDownload" | "torrent" | "device";
+type DeviceMediaOrigin = "webDownload" | "torrent" | "device";
 
 /** Something that plays without a network. */
 export interface LibraryItem {

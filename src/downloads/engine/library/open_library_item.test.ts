@@ -22,7 +22,7 @@ afterEach(async () => {
   await tested.close();
 });
 
-const task = { id: "T", identityKey: "", storageKey: "BTIH_1" };
+const task = { id: "T", identityKey: "", storageKey: "BTIH_1", downloadDirectory: "/d" };
 const record = {
   ...{ id: "w", state: "completed", outputFileName: null, downloadDirectory: "/d", folderName: "f" },
   ...{ subtitleUris: ["/d/f/a.vtt", "/d/f/b.vtt"], selection: { subtitleLabels: ["English"] } },
@@ -56,6 +56,24 @@ test.each(origins)("the place in a %s medium is kept from when it was known as %
     ["English", true],
     ["Subtitle 2", false],
   ]);
+});
+
+test("a torrent's film has the subtitles of all its folders", async () => {
+  const { files, directories } = tested.platform;
+  const downloadDirectory = directories.documents;
+  const path = `${downloadDirectory}/BTIH_1/Season 1/film.mp4`;
+  for (const file of [path, `${downloadDirectory}/BTIH_1/Subs/film.srt`]) {
+    await files.createFolder(file.slice(0, file.lastIndexOf("/")));
+    await files.write(file, "1");
+  }
+  put("torrentDownloads", {
+    tasks: { peek: () => [{ ...task, downloadDirectory }] },
+    validateCompletedTorrentFile: async () => path,
+  } as unknown as TorrentDownloads);
+  const ids = { webDownloadId: null, torrentTaskId: "T", torrentFileIndex: 0 };
+  const item = { ...ids, origin: "torrent", path, title: "film.mp4", kind: "video" } as LibraryItem;
+  const { subtitles } = await openLibraryItem(item);
+  expect(subtitles?.map(({ name }) => name)).toEqual(["Subs/film.srt"]);
 });
 
 test("what is gone says so", async () => {

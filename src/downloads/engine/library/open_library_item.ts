@@ -7,6 +7,7 @@ import { discoverSubtitlesBesideFile } from "../../../player/subtitles/discover_
 import { subtitleSourcesFromPickedFiles } from "../../../player/subtitles/picked_subtitles.ts";
 import { createSubtitlesSource, type TarvixSubtitlesSource } from "../../../player/subtitles/subtitle_source.ts";
 import { findCompletedSafDownload } from "../../../player/torrent/completed_download.ts";
+import { discoverTorrentFileSubtitles } from "../../../player/torrent/discover_torrent_file_subtitles.ts";
 import { findOrNull } from "../../../services/registry.ts";
 import { errorText, log } from "../../../shared/log.ts";
 import {
@@ -77,7 +78,7 @@ async function openTorrentFile({
     name: title,
     memoryKey: torrentFileMediaId(index, task),
     aliases: [...torrentMediaAliasIds(index, task), deviceMediaId(path), ...libraryAliasIds(path)],
-    subtitles: kind === "video" ? await discoverMediaSubtitles(path, title) : [],
+    subtitles: kind === "video" ? await discoverTorrentFileSubtitles(task, { name: title }) : [],
   });
 }
 

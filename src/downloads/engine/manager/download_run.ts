@@ -3,6 +3,7 @@ import { errorText, log } from "../../../shared/log.ts";
 import { pick } from "../../../ui_kit/index.ts";
 import { type NativeDownloader, NativeMediaDownloadFailure } from "../native_download_bridge.ts";
 import { correctedHlsExpectedBytes, type MediaDownloadPlanner } from "../plan/media_download_planner.ts";
+import { keptText } from "../records/kept_texts.ts";
 import type { MediaDownloadRecord } from "../records/media_download_record.ts";
 import type { DownloadList, RecordChange } from "./download_list.ts";
 import { NativeProgress } from "./native_progress.ts";
@@ -23,6 +24,12 @@ interface RunServices {
 interface WorkFolder {
   readonly path: string;
   readonly existed: boolean;
+}
+
+interface FoundPlan {
+  readonly plan: NativeMediaDownloadTask;
+  /** Every part was there already, by an earlier plan that still holds. */
+  readonly isComplete: boolean;
 }
 
 /** One attempt at a download: from its record to the saved film, or to the reason why not. */
@@ -51,8 +58,8 @@ export class DownloadRun {
       log(`[MediaDownload][${this.#id}] ${errorText(error)}`);
       const isPaused = this.#stopped.signal.aborted || (error instanceof NativeMediaDownloadFailure && error.cancelled);
       const end: RecordChange = isPaused
-        ? { state: "paused", status: pick("Pausada", "Paused"), error: null }
-        : { state: "failed", status: pick("Falló", "Failed"), error: errorText(error) };
+        ? { state: "paused", status: keptText("paused"), error: null }
+        : { state: "failed", status: keptText("failed"), error: errorText(error) };
       this.#services.list.replaceRecord(this.#id, { ...end, ...atRest }, true);
     }
   }
@@ -67,13 +74,13 @@ export class DownloadRun {
       speedBytes: 0,
       error: null,
     });
-    const plan = await this.#orStopped(this.#findPlan(record, folder));
-    if (!(await isOutputSaved(record, plan))) await this.#transfer(plan, folder);
+    const { plan, isComplete } = await this.#orStopped(this.#findPlan(record, folder));
+    if (!(await isOutputSaved(record, plan))) await this.#transfer(plan, folder, isComplete);
     await this.#save(plan);
     await deleteWorkFolders(this.#id);
   }
 
-  async #findPlan(record: MediaDownloadRecord, folder: WorkFolder): Promise<NativeMediaDownloadTask> {
+  async #findPlan(record: MediaDownloadRecord, folder: WorkFolder): Promise<FoundPlan> {
     const { totalBytes, downloadedBytes } = record;
     const isComplete = totalBytes >= 1 && downloadedBytes >= totalBytes;
     const kept =
@@ -88,15 +95,16 @@ export class DownloadRun {
       );
     }
     if (!kept || plan.expectedBytes !== found.expectedBytes) await storePlan(plan, folder.path);
-    if (!kept) return plan;
+    if (!kept) return { plan, isComplete: false };
     const { expectedBytes, expectedBytesExact, previousTotalBytes } = plan;
     const isOverEstimate = !expectedBytesExact && expectedBytes > 0 && expectedBytes * mostOverEstimate < totalBytes;
-    return {
+    const reused = {
       ...plan,
       reuseExistingArtifacts: true,
       previousTotalBytes: (isOverEstimate ? expectedBytes : totalBytes) || previousTotalBytes || expectedBytes,
       previousDownloadedBytes: downloadedBytes,
     };
+    return { plan: reused, isComplete };
   }
 
   async #buildPlan(
@@ -122,9 +130,8 @@ export class DownloadRun {
     };
   }
 
-  async #transfer(plan: NativeMediaDownloadTask, folder: WorkFolder): Promise<void> {
+  async #transfer(plan: NativeMediaDownloadTask, folder: WorkFolder, isComplete: boolean): Promise<void> {
     const total = plan.reuseExistingArtifacts ? plan.previousTotalBytes : plan.expectedBytes;
-    const isComplete = total >= 1 && plan.previousDownloadedBytes >= total;
     this.#change(
       {
         state: "downloading",
@@ -169,7 +176,7 @@ export class DownloadRun {
     const { totalBytes, downloadedBytes } = record;
     this.#change({
       state: "completed",
-      status: pick("Completada", "Completed"),
+      status: keptText("completed"),
       downloadedBytes: totalBytes || downloadedBytes,
       // Nobody needs it any more, and it may be long
       analysis: { ...record.analysis, manifest: null },

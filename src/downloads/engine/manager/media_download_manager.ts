@@ -4,7 +4,6 @@ import { resolveDownloadDirectory } from "../../../player/settings/download_dire
 import { globalSettings } from "../../../player/settings/global_settings.ts";
 import type { WebDownloadStorage } from "../../../player/storage/storage_owners.ts";
 import { log } from "../../../shared/log.ts";
-import { pick } from "../../../ui_kit/index.ts";
 import type { MediaAnalysis } from "../analysis/media_analysis.ts";
 import type { MediaTrackSelection } from "../analysis/media_selection.ts";
 import { NativeMediaDownloadBridge } from "../native_download_bridge.ts";
@@ -12,6 +11,7 @@ import { filmFileName } from "../plan/file_names.ts";
 import { MediaDownloadPlanner } from "../plan/media_download_planner.ts";
 import { MediaAlreadyDownloadedNotice } from "../records/already_downloaded_notice.ts";
 import { findDuplicate } from "../records/find_duplicate.ts";
+import { keptText } from "../records/kept_texts.ts";
 import { isActiveDownload, type MediaDownloadRecord } from "../records/media_download_record.ts";
 import type { MediaDownloads } from "../records/media_downloads.ts";
 import { DownloadList } from "./download_list.ts";
@@ -115,7 +115,7 @@ export class MediaDownloadManager implements MediaDownloads, WebDownloadStorage 
     if (running) {
       running.run.stop();
       await running.ended;
-    } else this.#list.replaceRecord(id, { state: "paused", status: pick("Pausada", "Paused"), speedBytes: 0 }, true);
+    } else this.#list.replaceRecord(id, { state: "paused", status: keptText("paused"), speedBytes: 0 }, true);
   }
 
   async pauseAll(): Promise<void> {
@@ -125,11 +125,7 @@ export class MediaDownloadManager implements MediaDownloads, WebDownloadStorage 
   async resumeDownload(id: string): Promise<void> {
     const record = this.#list.find(id);
     if (record?.state !== "paused" && record?.state !== "failed") return;
-    this.#list.replaceRecord(
-      id,
-      { state: "queued", status: pick("En cola", "Queued"), speedBytes: 0, error: null },
-      true,
-    );
+    this.#list.replaceRecord(id, { state: "queued", status: keptText("queued"), speedBytes: 0, error: null }, true);
     this.#scheduleQueue();
   }
 

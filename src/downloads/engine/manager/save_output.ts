@@ -5,7 +5,7 @@ import { errorText, log } from "../../../shared/log.ts";
 import type { MediaDownloadRecord } from "../records/media_download_record.ts";
 import { UnsupportedMediaSourceException } from "../unsupported_media_source.ts";
 
-export interface SavedOutput {
+interface SavedOutput {
   readonly outputUri: string;
   readonly outputFileName: string;
   readonly subtitleUris: readonly string[];

@@ -7,10 +7,7 @@ const lastAudioKey = "lumora.media_download.last_audio_label";
 const lastSubtitlesKey = "lumora.media_download.last_subtitle_labels";
 
 /** The sounds that can go with a video; none when it carries its own. */
-export function compatibleAudioTracks(
-  { kind, audioTracks }: MediaAnalysis,
-  video: MediaTrack | null,
-): readonly MediaTrack[] {
+function compatibleAudioTracks({ kind, audioTracks }: MediaAnalysis, video: MediaTrack | null): readonly MediaTrack[] {
   return kind === "hls" && video?.groupId
     ? audioTracks.filter(({ groupId }) => groupId === video.groupId)
     : audioTracks;

@@ -1,6 +1,6 @@
-import { pick } from "../../../ui_kit/index.ts";
 import type { MediaAnalysis } from "../analysis/media_analysis.ts";
 import type { MediaTrackSelection } from "../analysis/media_selection.ts";
+import { keptText, keptTextNow } from "./kept_texts.ts";
 
 export const mediaDownloadStates = [
   "queued",
@@ -55,7 +55,7 @@ export function isActiveDownload({ state }: Pick<MediaDownloadRecord, "state">):
 
 /** A new download has no status of its own yet. */
 export function downloadStatusText({ status }: Pick<MediaDownloadRecord, "status">): string {
-  return status || pick("En cola", "Queued");
+  return status ? keptTextNow(status) : keptText("queued");
 }
 
 /** 0 to 1; 0 while the size is unknown. */

@@ -1,9 +1,9 @@
 import { integerOr, listOrEmpty, objectOrEmpty, textOr } from "../../../shared/json/lenient_json.ts";
 import { requireMember } from "../../../shared/json/read_json.ts";
 import { localTimeText, timeOfText } from "../../../shared/local_time_text.ts";
-import { pick } from "../../../ui_kit/index.ts";
 import { mediaAnalysisFromJson } from "../analysis/media_analysis.ts";
 import { selectionFromJson, selectionToJson } from "../analysis/media_selection.ts";
+import { keptText } from "./kept_texts.ts";
 import { type MediaDownloadRecord, mediaDownloadStates } from "./media_download_record.ts";
 
 export function recordToJson(record: MediaDownloadRecord): Record<string, unknown> {
@@ -50,9 +50,7 @@ export function recordFromJson(value: unknown): MediaDownloadRecord {
     createdAt: timeOfText(json.createdAt) ?? Date.now(),
     skipSsl: json.skipSsl === true,
     state: wasRunning ? "paused" : stored,
-    status: wasRunning
-      ? pick("Pausada al cerrar la aplicación", "Paused when the app was closed")
-      : textOr(json.status, ""),
+    status: wasRunning ? keptText("pausedByExit") : textOr(json.status, ""),
     downloadedBytes: sizeOf(json.downloadedBytes),
     totalBytes: sizeOf(json.totalBytes),
     speedBytes: 0,

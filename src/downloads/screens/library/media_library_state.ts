@@ -8,7 +8,7 @@ import { deviceMediaKinds, type LibraryItem } from "../../engine/library/library
 import { librarySignature } from "../../engine/library/library_items.ts";
 import { loadMediaLibrary, type MediaLibraryResult } from "../../engine/library/load_media_library.ts";
 import { openLibraryItem } from "../../engine/library/open_library_item.ts";
-import { playLocalMedia } from "../playing/play_local_media.ts";
+import { playLocalMedia } from "../play_local_media.ts";
 import { showDownloadsMessage } from "../show_downloads_message.ts";
 
 declare module "../../../services/registry.ts" {
@@ -17,8 +17,8 @@ declare module "../../../services/registry.ts" {
   }
 }
 
-export const libraryLayouts = ["grid", "folders"] as const;
-export type LibraryLayout = (typeof libraryLayouts)[number];
+const libraryLayouts = ["grid", "folders"] as const;
+type LibraryLayout = (typeof libraryLayouts)[number];
 export const libraryFilters = ["all", ...deviceMediaKinds] as const;
 export type LibraryFilter = (typeof libraryFilters)[number];
 

@@ -1,7 +1,7 @@
 import { openDownloadFolder } from "../../../player/storage/player_storage.ts";
 import {
   DeleteIcon,
-  DeleteSweepIcon,
+  ExcludedIcon,
   FolderOpenIcon,
   type MenuEntry,
   PillButton,
@@ -23,9 +23,10 @@ export function webDownloadMenu(record: MediaDownloadRecord, downloads: MediaDow
     icon: FolderOpenIcon,
     run: () => void openDownloadFolder(record.downloadDirectory, record.folderName),
   };
+  const isCompleted = record.state === "completed";
   return [
-    ...(record.state === "completed" ? [openFolder] : []),
-    { label: removeText(), icon: DeleteSweepIcon, run: () => void remove(false) },
+    ...(isCompleted ? [openFolder] : []),
+    { label: removeText(), icon: ExcludedIcon, startsGroup: isCompleted, run: () => void remove(false) },
     { label: deleteText(), icon: DeleteIcon, run: () => void remove(true) },
   ];
 }

@@ -1,5 +1,6 @@
 import { formatByteSize } from "../../../shared/file_size_text.ts";
 import { pick } from "../../../ui_kit/index.ts";
+import { keptTextNow } from "../../engine/records/kept_texts.ts";
 import {
   byteFraction,
   downloadStatusText,
@@ -9,16 +10,18 @@ import {
   webDownloadFraction,
 } from "../../engine/records/media_download_record.ts";
 
+// Lines break after a dot, never before one: "\u00a0· "
+
 /** "1080p · 2 pistas de audio · 1 subtítulo". */
 export function tracksLine({ selection }: MediaDownloadRecord): string {
   const audio = selection.audioLabels.length;
   const subtitles = selection.subtitleLabels.length;
   const parts = [
-    selection.videoLabel,
+    keptTextNow(selection.videoLabel),
     audio === 1 ? pick("1 pista de audio", "1 audio track") : `${audio} ${pick("pistas de audio", "audio tracks")}`,
     subtitles === 1 ? pick("1 subtítulo", "1 subtitle") : `${subtitles} ${pick("subtítulos", "subtitles")}`,
   ];
-  return parts.filter((text, index) => (index === 0 ? text : [audio, subtitles][index - 1]! > 0)).join(" · ");
+  return parts.filter((text, index) => (index === 0 ? text : [audio, subtitles][index - 1]! > 0)).join("\u00a0· ");
 }
 
 /** 0 to 1; null while it goes on without a known end. */
@@ -31,10 +34,10 @@ export function downloadProgress(record: MediaDownloadRecord): number | null {
 export function statusLine(record: MediaDownloadRecord): string {
   const status = downloadStatusText(record);
   if (record.state === "muxing") {
-    return record.processingProgress === null ? status : `${status} · ${percent(record.processingProgress)}`;
+    return record.processingProgress === null ? status : `${status}\u00a0· ${percent(record.processingProgress)}`;
   }
   const speed = record.speedBytes >= 1 ? [`${formatByteSize(record.speedBytes)}/s`] : [];
-  return [status, ...amounts(record), ...speed].join(" · ");
+  return [status, ...amounts(record), ...speed].join("\u00a0· ");
 }
 
 function amounts(record: MediaDownloadRecord): string[] {

@@ -27,7 +27,7 @@ import {
   type MediaDownloadTaskState,
 } from "../../engine/records/media_download_record.ts";
 import type { MediaDownloads } from "../../engine/records/media_downloads.ts";
-import { playLocalMedia } from "../playing/play_local_media.ts";
+import { playLocalMedia } from "../play_local_media.ts";
 import { webDownloadMenu } from "./web_download_menu.tsx";
 import { downloadProgress, statusLine, tracksLine } from "./web_download_texts.ts";
 import "./web_download_tile.css";
@@ -55,7 +55,9 @@ export function WebDownloadTile({ record, downloads }: WebDownloadProps) {
   return (
     <article class="web-download" data-state={state} data-key={record.id}>
       <header class="web-download__head">
-        <StateIcon class="web-download__state" size={26} aria-hidden="true" />
+        <span class="web-download__state">
+          <StateIcon size={24} aria-hidden="true" />
+        </span>
         <div class="web-download__texts">
           <h3 class="web-download__title">{analysis.title}</h3>
           <p class="web-download__tracks">{tracksLine(record)}</p>
@@ -99,12 +101,6 @@ function FinishedButtons({ record }: { readonly record: MediaDownloadRecord }) {
   const isConnected = cast?.sessionConnected.value === true;
   return (
     <>
-      <PillButton
-        small
-        icon={PlayCircleIcon}
-        label={pick("Reproducir", "Play")}
-        onTap={() => void playWebDownload(record)}
-      />
       {cast && (
         <PillButton
           look="plain"
@@ -114,6 +110,14 @@ function FinishedButtons({ record }: { readonly record: MediaDownloadRecord }) {
           onTap={() => void castWebDownload(record)}
         />
       )}
+      <PillButton
+        small
+        class="web-download__play"
+        icon={PlayCircleIcon}
+        label={pick("Reproducir", "Play")}
+        name={pick("Reproducir", "Play")}
+        onTap={() => void playWebDownload(record)}
+      />
     </>
   );
 }

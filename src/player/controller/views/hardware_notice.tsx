@@ -48,7 +48,7 @@ export function HardwareNotice({ controller }: { readonly controller: TarvixCont
   );
 }
 
-export function hardwareNoticeText(report: Readonly<JsonObject>): string {
+function hardwareNoticeText(report: Readonly<JsonObject>): string {
   const [width, height, maxWidth, maxHeight] = ["width", "height", "hardwareMaxWidth", "hardwareMaxHeight"].map(
     (name) => (Number.isInteger(report[name]) ? (report[name] as number) : 0),
   ) as [number, number, number, number];

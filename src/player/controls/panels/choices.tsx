@@ -33,8 +33,10 @@ export function Choices({ choices }: { readonly choices: readonly Choice[] }) {
             onClick={choose}
           >
             {Glyph && <Glyph size={22} aria-hidden="true" />}
-            <span class="choice__label">{label}</span>
-            {detail && <span class="choice__detail">{detail}</span>}
+            <span class="choice__texts">
+              <span class="choice__label">{label}</span>
+              {detail && <span class="choice__detail">{detail}</span>}
+            </span>
             {badge && <span class="choice__badge">{badge}</span>}
             {isChosen && <CheckIcon size={20} aria-hidden="true" />}
             {leadsOn && <NextIcon size={18} aria-hidden="true" />}

@@ -1,6 +1,6 @@
 import { errorText } from "../../../shared/log.ts";
 import { pick, showSnackBar, VideoFileIcon } from "../../../ui_kit/index.ts";
-import { availableEngines } from "../../controller/engine_choice.ts";
+import { availableEngines } from "../../controller/engine/engine_choice.ts";
 import type { TarvixController } from "../../controller/tarvix_controller.ts";
 import { saveEnginePreference, type TarvixEngine } from "../../settings/engine_preference.ts";
 import { showChoicePanel } from "./show_side_panel.tsx";

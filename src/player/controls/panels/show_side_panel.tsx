@@ -62,5 +62,5 @@ export function showChoicePanel(
         choice.choose();
       },
     }));
-  return showSidePanel(player, { title, content: (panel) => <Choices choices={closing(panel)} /> });
+  return showSidePanel(player, { title, maxWidth: 460, content: (panel) => <Choices choices={closing(panel)} /> });
 }

@@ -11,7 +11,7 @@ import { torrentPreparation } from "../torrent/torrent_preparation.ts";
 import { attempt, ControllerPlayback } from "./controller_playback.ts";
 
 const revealAfterMs = 200;
-export const fadeMs = 300;
+const fadeMs = 300;
 const fits: readonly VideoFit[] = ["none", "contain", "cover", "fill"];
 
 /** What the three sets of controls have in common: a controller's film, and when its bars show. */

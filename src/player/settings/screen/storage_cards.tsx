@@ -38,7 +38,16 @@ export function FolderCard({ settings }: SettingsDialog) {
   return (
     <div class="storage-card">
       <p class="storage-card__path">{storage.folderLabel.value}</p>
-      <p>{`${pick("Espacio disponible", "Available space")}: ${freeText}`}</p>
+      <div class="storage-card__space">
+        <p>{`${pick("Espacio disponible", "Available space")}: ${freeText}`}</p>
+        <PillButton
+          small
+          look="plain"
+          icon={RefreshIcon}
+          name={pick("Actualizar espacio", "Refresh space")}
+          onTap={() => void storage.refreshFreeSpace()}
+        />
+      </div>
       <div class="storage-card__buttons">
         <PillButton
           small
@@ -53,13 +62,6 @@ export function FolderCard({ settings }: SettingsDialog) {
           label={pick("Abrir carpeta", "Open folder")}
           disabled={folder === null}
           onTap={() => folder !== null && telling(openDownloadFolder(folder))}
-        />
-        <PillButton
-          small
-          look="plain"
-          icon={RefreshIcon}
-          name={pick("Actualizar espacio", "Refresh space")}
-          onTap={() => void storage.refreshFreeSpace()}
         />
       </div>
     </div>

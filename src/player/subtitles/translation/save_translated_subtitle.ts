@@ -41,7 +41,7 @@ export async function saveTranslatedSubtitleFile(
 }
 
 /** Of a path or the address of a document. Null when the medium isn't there. */
-export async function writeSubtitleNextToMedia(text: string, fileName: string, media: string): Promise<string | null> {
+async function writeSubtitleNextToMedia(text: string, fileName: string, media: string): Promise<string | null> {
   const location = media.trim();
   if (location.startsWith("content://")) {
     const place = { mediaUri: location, fileName, content: text };

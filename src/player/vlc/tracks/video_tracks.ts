@@ -88,7 +88,7 @@ export class VideoTracks {
 }
 
 /** The rendition with this size, else with this bitrate, else the one that comes nearest in any of its values. */
-export function findVideoTrack(
+function findVideoTrack(
   tracks: readonly VlcTrackInfo[],
   { width, height, bitrate }: TrackParameters,
 ): VlcTrackInfo | undefined {

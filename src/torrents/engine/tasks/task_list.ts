@@ -10,7 +10,7 @@ const preferenceKey = "tarvix.torrent_download_tasks.v1";
 const saveDelay = { quietMs: 750, longestMs: 5000 };
 const noticeDelay = { quietMs: 600, longestMs: 1000 };
 
-export type TaskChanges = Partial<
+type TaskChanges = Partial<
   Omit<
     TorrentDownloadTask,
     | "id"

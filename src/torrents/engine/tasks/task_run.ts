@@ -15,7 +15,7 @@ import type { TorrentDownloadTask } from "./torrent_download_task.ts";
 
 const stoppedError = "Background torrent download stopped";
 
-export interface TaskRunTools {
+interface TaskRunTools {
   readonly list: TaskList;
   readonly engine: NativeTorrentEngine;
   readonly settings: TorrentDownloadSettings;

@@ -52,3 +52,15 @@ export function allSelectedFilesCompleted(task: TorrentDownloadTask): boolean {
   const files = selectedFiles(task);
   return files.length > 0 && files.every(({ index }) => task.completedFileIndexes.has(index));
 }
+
+type FileRecords = "completedFileIndexes" | "downloadPaths" | "fileDownloadedBytes" | "downloadedBytes";
+
+/** What the task has when one of its files is gone. */
+export function withoutFile(task: TorrentDownloadTask, index: number): Pick<TorrentDownloadTask, FileRecords> {
+  const completedFileIndexes = new Set(task.completedFileIndexes);
+  const downloadPaths = new Map(task.downloadPaths);
+  const fileDownloadedBytes = new Map(task.fileDownloadedBytes);
+  for (const known of [completedFileIndexes, downloadPaths, fileDownloadedBytes]) known.delete(index);
+  const left = { completedFileIndexes, downloadPaths, fileDownloadedBytes };
+  return { ...left, downloadedBytes: selectedDownloadedBytes({ ...task, ...left }) };
+}

@@ -5,17 +5,13 @@ import type { TarvixTorrentDownloadStatus, TarvixTorrentMetadata } from "../../.
 import { sanitizeJobName } from "../background_download.ts";
 import type { NativeTorrentEngine } from "../native_torrent_engine.ts";
 import { magnetIdentity, torrentStorageKey } from "../torrent_sources.ts";
+import { createTask } from "./create_task.ts";
 import type { DownloadSurroundings } from "./download_surroundings.ts";
 import { canFit, TorrentInsufficientStorageException } from "./storage_status.ts";
-import {
-  defaultTorrentDisplayName,
-  deleteManagedTorrentFolder,
-  resolveSafTorrentFile,
-  torrentFolderName,
-} from "./task_folders.ts";
+import { deleteManagedTorrentFolder, resolveSafTorrentFile } from "./task_folders.ts";
 import { TaskList } from "./task_list.ts";
 import { markFileComplete, runTorrentTask } from "./task_run.ts";
-import { fileAt, isActive, selectedBytes, selectedDownloadedBytes } from "./task_values.ts";
+import { fileAt, isActive, selectedBytes, withoutFile } from "./task_values.ts";
 import type { TorrentDownloadTask } from "./torrent_download_task.ts";
 import type { NewTorrentTask, TorrentDownloads, TorrentStorageStatus } from "./torrent_downloads.ts";
 import { torrentMediaIds } from "./torrent_media_ids.ts";
@@ -97,34 +93,12 @@ export class TorrentDownloadManager implements TorrentDownloads {
       if (same) return same;
       const status = await this.torrentStorageStatus(downloadDirectory);
       if (!canFit(status, totalBytes)) throw new TorrentInsufficientStorageException(totalBytes, status);
-      const displayName = wanted.displayName?.trim() || defaultTorrentDisplayName(source);
       const now = Date.now();
       this.#lastId = Math.max(this.#lastId + 1, now * 1000);
-      const task: TorrentDownloadTask = {
-        id: `${this.#lastId}_${identityKey}`,
-        source,
-        displayName,
-        identityKey,
-        storageKey: torrentFolderName(displayName, identityKey),
-        downloadDirectory,
-        state: wanted.startNow === false ? "paused" : "queued",
-        createdAt: now,
-        updatedAt: now,
-        files,
-        selectedFileIndexes,
-        sequentialDownload: wanted.sequentialDownload ?? false,
-        currentFileIndex: null,
-        completedFileIndexes: new Set(),
-        downloadPaths: new Map(),
-        fileDownloadedBytes: new Map(),
-        downloadedBytes: 0,
-        totalBytes,
-        downloadSpeedBytes: 0,
-        connectedSeeders: 0,
-        connectedLeechers: 0,
-        knownPeers: 0,
-        errorMessage: null,
-      };
+      const task = createTask(
+        { ...wanted, source, selectedFileIndexes },
+        { id: `${this.#lastId}_${identityKey}`, identityKey, downloadDirectory, files, now },
+      );
       this.#list.add(task);
       setTimeout(() => this.#pump(), startDelayMs);
       return task;
@@ -277,16 +251,10 @@ export class TorrentDownloadManager implements TorrentDownloads {
   #forgetFile(id: string, fileIndex: number): void {
     const task = this.#list.find(id);
     if (!task) return;
-    const completedFileIndexes = new Set(task.completedFileIndexes);
-    const downloadPaths = new Map(task.downloadPaths);
-    const fileDownloadedBytes = new Map(task.fileDownloadedBytes);
-    for (const known of [completedFileIndexes, downloadPaths, fileDownloadedBytes]) known.delete(fileIndex);
-    const changes = { completedFileIndexes, downloadPaths, fileDownloadedBytes };
     this.#list.change(id, {
-      ...changes,
+      ...withoutFile(task, fileIndex),
       state: task.state === "completed" ? "queued" : task.state,
       errorMessage: null,
-      downloadedBytes: selectedDownloadedBytes({ ...task, ...changes }),
       downloadSpeedBytes: 0,
     });
   }

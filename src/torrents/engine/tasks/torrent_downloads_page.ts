@@ -8,7 +8,7 @@ export interface TorrentToAdd {
 type AddTorrent = (torrent: TorrentToAdd) => Promise<void>;
 
 /** The pages that show the queue, while they are there: other parts of the application add torrents through them. */
-export class TorrentDownloadsPageHandle {
+class TorrentDownloadsPageHandle {
   #pages: readonly AddTorrent[] = [];
 
   get isMounted(): boolean {

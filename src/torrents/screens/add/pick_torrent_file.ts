@@ -2,7 +2,7 @@ import { channelNames, platform } from "../../../platform/index.ts";
 import { pick, showSnackBar } from "../../../ui_kit/index.ts";
 import { digestOf } from "../../engine/torrent_sources.ts";
 
-export interface PickedTorrentFile {
+interface PickedTorrentFile {
   /** The path of the application's own copy. */
   readonly source: string;
   readonly displayName: string;

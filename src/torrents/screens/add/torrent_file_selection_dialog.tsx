@@ -1,9 +1,17 @@
 import { type Signal, signal } from "@preact/signals";
 import { formatByteSize } from "../../../shared/file_size_text.ts";
 import type { TarvixTorrentFile } from "../../../shared/torrent_status.ts";
-import { CheckIcon, displaySize, PillButton, pick, px, showDialog } from "../../../ui_kit/index.ts";
+import {
+  CheckBoxCheckedIcon,
+  CheckBoxIcon,
+  displaySize,
+  PillButton,
+  pick,
+  px,
+  showDialog,
+} from "../../../ui_kit/index.ts";
 import { FileEntry, fileIcon } from "../files/file_entry.tsx";
-import { LongList } from "../files/long_list.tsx";
+import { FileRows } from "../files/file_rows.tsx";
 import "./torrent_file_selection_dialog.css";
 
 /** Which files to download, by their index. Null: the selection stays as it was. */
@@ -53,7 +61,7 @@ function Content({ files, selection }: ContentProps) {
         <span class="torrent-selection__count">{`${selection.value.size}/${files.length}`}</span>
       </div>
       <div class="torrent-selection__files" data-focus-group="nearest">
-        <LongList
+        <FileRows
           count={files.length}
           rowHeight={72}
           label={pick("Archivos", "Files")}
@@ -73,6 +81,7 @@ function FileChoice({
   readonly selection: ContentProps["selection"];
 }) {
   const isSelected = selection.value.has(file.index);
+  const Mark = isSelected ? CheckBoxCheckedIcon : CheckBoxIcon;
   const toggle = () => {
     const next = new Set(selection.peek());
     if (!next.delete(file.index)) next.add(file.index);
@@ -82,9 +91,7 @@ function FileChoice({
     // biome-ignore lint/a11y/useSemanticElements: a remote control's Enter presses buttons, not check boxes
     <button type="button" class="file-row" role="checkbox" aria-checked={isSelected} onClick={toggle}>
       <FileEntry icon={fileIcon(file)} name={file.name} facts={formatByteSize(file.length)} />
-      <span class="torrent-selection__mark" aria-hidden="true">
-        {isSelected && <CheckIcon size={16} strokeWidth={3} />}
-      </span>
+      <Mark class="torrent-selection__mark" size={24} aria-hidden="true" />
     </button>
   );
 }

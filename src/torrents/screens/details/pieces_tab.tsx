@@ -4,7 +4,7 @@ import { taskProgress } from "../../engine/tasks/task_values.ts";
 import type { TorrentDownloadTask } from "../../engine/tasks/torrent_download_task.ts";
 
 /** For a width in logical pixels. */
-export function pieceGrid(width: number): { readonly columns: number; readonly cells: number } {
+function pieceGrid(width: number): { readonly columns: number; readonly cells: number } {
   const columns = Math.max(4, Math.floor(width / 18));
   return { columns, cells: Math.min(240, Math.max(40, columns * 8)) };
 }

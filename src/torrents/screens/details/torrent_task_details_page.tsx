@@ -19,17 +19,17 @@ import {
   TabView,
   TorrentIcon,
 } from "../../../ui_kit/index.ts";
+import { isActive } from "../../engine/tasks/task_values.ts";
 import type { TorrentDownloadTask } from "../../engine/tasks/torrent_download_task.ts";
-import { useTask } from "../tasks/follow_task.ts";
+import { useTask } from "../follow_task.ts";
+import type { TaskDetailsArguments } from "../open_task_details.ts";
 import { copyMagnetLink, openTaskFolder, pauseTask, resumeTask, telling } from "../tasks/task_actions.ts";
 import { FilesTab } from "./files_tab.tsx";
 import { GeneralTab } from "./general_tab.tsx";
-import type { TaskDetailsArguments } from "./open_task_details.ts";
 import { PeersTab } from "./peers_tab.tsx";
 import { PiecesTab } from "./pieces_tab.tsx";
 import { StatusHeader } from "./status_header.tsx";
 import { TrackersTab } from "./trackers_tab.tsx";
-import "../colors.css";
 import "./torrent_task_details_page.css";
 
 /** All that is known of one torrent download. */
@@ -93,7 +93,7 @@ function Live({ task, draw }: LiveProps) {
 }
 
 function Actions({ task, close }: { readonly task: TorrentDownloadTask; readonly close: () => void }) {
-  const isPausable = /^(queued|resolvingMetadata|downloading)$/.test(task.state);
+  const isPausable = isActive(task);
   const remove = async () => {
     await telling(find("torrentDownloads").removeTorrentTask(task.id, { deleteFiles: true }));
     close();

@@ -79,7 +79,7 @@ export function nodeAtPath(task: Pick<TorrentDownloadTask, "files">, names: read
 type FileProgress = Pick<TorrentDownloadTask, "selectedFileIndexes" | "completedFileIndexes" | "fileDownloadedBytes">;
 
 /** Of the selected files, in bytes. */
-export interface NodeProgress {
+interface NodeProgress {
   readonly selected: number;
   readonly downloaded: number;
   readonly isComplete: boolean;

@@ -4,12 +4,12 @@ import { usePage } from "../../../navigation/page_stack.tsx";
 import { find } from "../../../services/registry.ts";
 import { formatByteSize } from "../../../shared/file_size_text.ts";
 import { BackButton, EmptyState, FolderIcon, PageAppBar, PageScaffold, pick } from "../../../ui_kit/index.ts";
+import { useTask } from "../follow_task.ts";
 import { playTaskFile } from "../playback/play_task_file.ts";
-import { useTask } from "../tasks/follow_task.ts";
 import { FileActions, isPlayable, type ShownTask } from "./file_actions.tsx";
 import { FileEntry, fileIcon } from "./file_entry.tsx";
+import { FileRows } from "./file_rows.tsx";
 import { nodeAtPath, nodeProgress, type TorrentFileNode } from "./file_tree.ts";
-import { LongList } from "./long_list.tsx";
 import { ProgressBadge } from "./progress_badge.tsx";
 import "./torrent_file_explorer.css";
 
@@ -63,7 +63,7 @@ export function TorrentFileExplorer({ task: given, offersCast }: ShownTask) {
         <EmptyState icon={FolderIcon} title={pick("Carpeta vacía", "Empty directory")} />
       ) : (
         <div key={node.path} class="torrent-explorer">
-          <LongList
+          <FileRows
             count={children.length}
             rowHeight={72}
             label={pick("Archivos", "Files")}

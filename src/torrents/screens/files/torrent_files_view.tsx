@@ -15,6 +15,7 @@ import { isFileSelected } from "../../engine/tasks/task_values.ts";
 import { playTaskFile } from "../playback/play_task_file.ts";
 import { FileActions, isPlayable, type ShownTask } from "./file_actions.tsx";
 import { FileEntry, fileIcon } from "./file_entry.tsx";
+import { FileRows } from "./file_rows.tsx";
 import {
   buildTorrentFileTree,
   downloadedBytesOf,
@@ -23,7 +24,6 @@ import {
   type TreeRow,
   treeRows,
 } from "./file_tree.ts";
-import { LongList } from "./long_list.tsx";
 import { ProgressBadge } from "./progress_badge.tsx";
 import "./torrent_files_view.css";
 
@@ -43,7 +43,7 @@ export function TorrentFilesView({ task, offersCast }: ShownTask) {
   };
   return (
     <div class="torrent-tree">
-      <LongList
+      <FileRows
         count={rows.length}
         rowHeight={80}
         label={pick("Archivos", "Files")}

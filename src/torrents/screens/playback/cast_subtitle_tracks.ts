@@ -1,5 +1,5 @@
 import type { CastSubtitleTrack } from "../../../cast/models/cast_media_request.ts";
-import { platform } from "../../../platform/index.ts";
+import { writeCastSubtitle } from "../../../cast_flow/subtitles/subtitle_files.ts";
 import type { TarvixSubtitlesSource } from "../../../player/subtitles/subtitle_source.ts";
 import { fileAddress } from "../../../player/video/engine_source.ts";
 import {
@@ -8,8 +8,6 @@ import {
   subtitleMimeTypeFor,
 } from "../../../shared/subtitles/files/subtitle_file_names.ts";
 import { pick } from "../../../ui_kit/index.ts";
-
-const keptMs = 24 * 60 * 60_000;
 
 /** Subtitles of a film as a receiver gets them. Pictures and what can't be reached are left out. */
 export async function castSubtitleTracks(sources: readonly TarvixSubtitlesSource[]): Promise<CastSubtitleTrack[]> {
@@ -36,21 +34,6 @@ function addressOf(place: string): string {
   return /^[a-z]:[\\/]/i.test(place) || !URL.canParse(place) ? fileAddress(place) : place;
 }
 
-async function writeSubtitle(text: string, label: string): Promise<string> {
-  const { directories, files } = platform();
-  const folder = `${directories.temporary}/lumora_cast_subtitles`;
-  await files.createFolder(folder);
-  void removeOldFiles(folder).catch(() => {});
-  const extension = isSubtitleFileName(label) ? subtitleFileExtension(label) : "srt";
-  const path = `${folder}/subtitle-${Math.round((performance.timeOrigin + performance.now()) * 1000)}.${extension}`;
-  await files.write(path, text);
-  return fileAddress(path);
-}
-
-async function removeOldFiles(folder: string): Promise<void> {
-  const { files } = platform();
-  const oldest = Date.now() - keptMs;
-  for (const { kind, name, modifiedMs } of await files.list(folder)) {
-    if (kind === "file" && modifiedMs < oldest) await files.remove(`${folder}/${name}`);
-  }
+function writeSubtitle(text: string, label: string): Promise<string> {
+  return writeCastSubtitle("subtitle", isSubtitleFileName(label) ? subtitleFileExtension(label) : "srt", text);
 }

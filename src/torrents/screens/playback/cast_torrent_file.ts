@@ -1,12 +1,12 @@
 import type { CastSubtitleTrack } from "../../../cast/models/cast_media_request.ts";
 import type { CastSessionController } from "../../../cast_flow/cast_session_controller.ts";
 import { rememberPageInFront } from "../../../navigation/page_of_origin.ts";
+import { discoverTorrentFileSubtitles } from "../../../player/torrent/discover_torrent_file_subtitles.ts";
 import { find, findOrNull } from "../../../services/registry.ts";
 import { fileNameOfPath, type TarvixTorrentFile } from "../../../shared/torrent_status.ts";
 import { pick, showSnackBar } from "../../../ui_kit/index.ts";
 import type { TorrentDownloadTask } from "../../engine/tasks/torrent_download_task.ts";
 import { castSubtitleTracks } from "./cast_subtitle_tracks.ts";
-import { discoverTorrentFileSubtitles } from "./discover_torrent_file_subtitles.ts";
 
 type FileCaster = Pick<CastSessionController, "sessionConnected"> & {
   castLocalFile?(cast: {

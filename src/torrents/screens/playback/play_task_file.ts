@@ -6,6 +6,7 @@ import { loadGlobalConfiguration } from "../../../player/settings/global_setting
 import { defaultBuffering } from "../../../player/sources/buffering.ts";
 import { createDataSource, type TarvixDataSource } from "../../../player/sources/data_source.ts";
 import { parseMediaSource } from "../../../player/sources/parse_media_source.ts";
+import { discoverTorrentFileSubtitles } from "../../../player/torrent/discover_torrent_file_subtitles.ts";
 import { miniPlayerSession } from "../../../player_screen/open_player_page.ts";
 import { localPlaybackConfiguration } from "../../../player_screen/players/local_playback_configuration.ts";
 import { find } from "../../../services/registry.ts";
@@ -18,7 +19,6 @@ import {
 import { fileNameOfPath, type TarvixTorrentFile } from "../../../shared/torrent_status.ts";
 import { isActive } from "../../engine/tasks/task_values.ts";
 import type { TarvixTorrentDownloadTaskState, TorrentDownloadTask } from "../../engine/tasks/torrent_download_task.ts";
-import { discoverTorrentFileSubtitles } from "./discover_torrent_file_subtitles.ts";
 
 const atWork: readonly TarvixTorrentDownloadTaskState[] = ["resolvingMetadata", "downloading", "completed"];
 const stopped: readonly TarvixTorrentDownloadTaskState[] = ["waitingForPlayer", "paused", "failed", "cancelled"];

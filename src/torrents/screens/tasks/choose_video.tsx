@@ -2,7 +2,7 @@ import { formatByteSize } from "../../../shared/file_size_text.ts";
 import { fileNameOfPath, type TarvixTorrentFile } from "../../../shared/torrent_status.ts";
 import { type Icon, MovieIcon, showBottomSheet } from "../../../ui_kit/index.ts";
 import { FileEntry } from "../files/file_entry.tsx";
-import { LongList } from "../files/long_list.tsx";
+import { FileRows } from "../files/file_rows.tsx";
 import "./choose_video.css";
 
 /** Asks only when there is a choice. Null: none was chosen. */
@@ -17,7 +17,7 @@ export async function chooseVideo(
     content: (sheet) => (
       <>
         <h2 class="choose-video__title">{title}</h2>
-        <LongList
+        <FileRows
           count={files.length}
           rowHeight={72}
           label={title}

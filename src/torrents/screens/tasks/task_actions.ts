@@ -11,11 +11,11 @@ import { castTorrentFile } from "../playback/cast_torrent_file.ts";
 import { playTaskFile } from "../playback/play_task_file.ts";
 import { chooseVideo } from "./choose_video.tsx";
 
-export function playableVideoFiles(task: TorrentDownloadTask): readonly TarvixTorrentFile[] {
+function playableVideoFiles(task: TorrentDownloadTask): readonly TarvixTorrentFile[] {
   return selectedFiles(task).filter(({ isVideo }) => isVideo);
 }
 
-export function castableVideoFiles(task: TorrentDownloadTask): readonly TarvixTorrentFile[] {
+function castableVideoFiles(task: TorrentDownloadTask): readonly TarvixTorrentFile[] {
   return playableVideoFiles(task).filter(({ index }) => task.completedFileIndexes.has(index));
 }
 

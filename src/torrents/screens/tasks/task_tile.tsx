@@ -21,9 +21,9 @@ import {
 import { isActive } from "../../engine/tasks/task_values.ts";
 import type { TorrentDownloadTask } from "../../engine/tasks/torrent_download_task.ts";
 import { torrentFaultText } from "../../engine/torrent_fault_text.ts";
-import { openTaskDetails } from "../details/open_task_details.ts";
+import { useSelectedFiles, useTask } from "../follow_task.ts";
+import { openTaskDetails } from "../open_task_details.ts";
 import { confirmRemoveTask } from "./confirm_remove_task.tsx";
-import { useSelectedFiles, useTask } from "./follow_task.ts";
 import { castFromTask, copyMagnetLink, openTaskFolder, pauseTask, playFromTask, resumeTask } from "./task_actions.ts";
 import { detailLine, shownProgress, stateIcon, statusLine } from "./task_texts.ts";
 import "./task_tile.css";
@@ -99,7 +99,6 @@ export function TaskTile({ id, offersCast }: TaskTileProps) {
           <Action icon={PlayIcon} name={pick("Reanudar", "Resume")} onTap={on(resumeTask)} />
         )}
         {state === "failed" && <Action icon={RefreshIcon} name={pick("Reintentar", "Retry")} onTap={on(resumeTask)} />}
-        {canCast && <Action icon={CastIcon} name={pick("Enviar a TV", "Cast to TV")} onTap={on(castFromTask)} />}
         {canPlay && (
           <PillButton
             small
@@ -110,6 +109,7 @@ export function TaskTile({ id, offersCast }: TaskTileProps) {
             onTap={on(playFromTask)}
           />
         )}
+        {canCast && <Action icon={CastIcon} name={pick("Enviar a TV", "Cast to TV")} onTap={on(castFromTask)} />}
       </div>
       {error && <p class="task-tile__error">{torrentFaultText(error)}</p>}
     </article>

@@ -56,7 +56,7 @@ export function analyzeDashManifest(description: SourceDescription, text: string
   };
 }
 
-export function isDrmMarker({ attributes }: XmlElement): boolean {
+function isDrmMarker({ attributes }: XmlElement): boolean {
   if (attributes.schemeIdUri?.trim()) return true;
   return Object.keys(attributes).some((name) => localName(name).toLowerCase().includes("default_kid"));
 }

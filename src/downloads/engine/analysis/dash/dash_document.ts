@@ -47,7 +47,7 @@ function* setsIn(element: XmlElement, outer: string, period: XmlElement | null):
 }
 
 /** Where addresses inside the element start from. */
-export function dashBaseUrl(element: XmlElement, outer: string): string {
+function dashBaseUrl(element: XmlElement, outer: string): string {
   const address = childrenOf(element, "BaseURL")[0]?.text.trim();
   return (address && webAddress(address, outer)?.href) || outer;
 }

@@ -79,7 +79,7 @@ interface TemplateNames {
   readonly bandwidth: string;
 }
 
-export function expandSegmentTemplate(
+function expandSegmentTemplate(
   template: XmlElement,
   names: TemplateNames,
   durationSeconds: number | null,
@@ -155,7 +155,7 @@ function segmentCount(length: number, duration: number, timescale: number): numb
   return Math.ceil((length - longestRestSeconds * timescale) / duration);
 }
 
-export function fillSegmentTemplate(text: string, names: TemplateNames, number: number, time: number): string {
+function fillSegmentTemplate(text: string, names: TemplateNames, number: number, time: number): string {
   const address = text
     .replaceAll("$RepresentationID$", () => names.id)
     .replaceAll("$Bandwidth$", () => names.bandwidth)

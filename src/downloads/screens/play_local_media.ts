@@ -1,0 +1,38 @@
+import { TarvixController } from "../../player/controller/tarvix_controller.ts";
+import { showStandalonePlayer } from "../../player/frame/standalone_player_page.tsx";
+import type { TarvixDataSource } from "../../player/sources/data_source.ts";
+import { playLocalInNativePlayer } from "../../player_screen/native/play_local.ts";
+import { miniPlayerSession } from "../../player_screen/open_player_page.ts";
+import { localPlaybackConfiguration } from "../../player_screen/players/local_playback_configuration.ts";
+import { find } from "../../services/registry.ts";
+
+/**
+ * In the full-screen player, or on a page of its own where that one can't play it. Ends when the player is closed, or
+ * plays on in its small window.
+ */
+export function playLocalMedia(source: TarvixDataSource, title: string): Promise<void> {
+  return untilMinimised(play(source, title));
+}
+
+async function play(source: TarvixDataSource, title: string): Promise<void> {
+  if (await playInFullScreenPlayer(source, title)) return;
+  await showStandalonePlayer(new TarvixController(localPlaybackConfiguration({ title }), source), title);
+}
+
+async function untilMinimised(playing: Promise<void>): Promise<void> {
+  const { promise: minimised, resolve } = Promise.withResolvers<void>();
+  const { showing } = miniPlayerSession();
+  // What played there before ends first
+  let wasShowing = showing.peek();
+  const stop = showing.subscribe((isShowing) => {
+    if (isShowing && !wasShowing) resolve();
+    wasShowing = isShowing;
+  });
+  await Promise.race([playing, minimised]).finally(stop);
+}
+
+/** False at once for what the full-screen player can't play. */
+export function playInFullScreenPlayer(source: TarvixDataSource, title: string): Promise<boolean> {
+  const { backgroundAudio, isTv } = find("appStateController");
+  return playLocalInNativePlayer(source, { title, background: backgroundAudio.peek() && !isTv });
+}

@@ -1,0 +1,128 @@
+import { errorText, log } from "../../../shared/log.ts";
+import {
+  isOutOfSpace,
+  isSubtitleReady,
+  type TarvixTorrentDownloadStatus,
+  type TarvixTorrentSubtitle,
+} from "../../../shared/torrent_status.ts";
+import { hideSnackBar, pick, showSnackBar } from "../../../ui_kit/index.ts";
+import { showPlayerSettings } from "../../settings/show_player_settings.ts";
+import { isTorrent, type TarvixDataSource } from "../../sources/data_source.ts";
+import { createSubtitlesSource, type TarvixSubtitlesSource } from "../../subtitles/subtitle_source.ts";
+import { completedFileAt } from "../../torrent/completed_download.ts";
+import { type PlaybackPlace, torrentQueue, torrentStreams } from "../../torrent/torrent_streams.ts";
+import { addSubtitleSource } from "../../tracks/subtitle_choice.ts";
+import type { ControllerState } from "../controller_state.ts";
+import { afterSourceOpened } from "../loading.ts";
+import { restoreSelections } from "../selections.ts";
+import { onTorrentDownload, onTorrentPeerStats } from "./torrent_events.ts";
+import { describeMatch, loadCompletedFile } from "./torrent_loading.ts";
+
+/** Follows the torrent engine until the answered function is called. */
+export function followTorrentSession(state: ControllerState): () => void {
+  const stop = torrentStreams()?.listen({
+    onPeerStats: (stats) => onTorrentPeerStats(state, stats),
+    onSubtitle: (subtitle) => onTorrentSubtitle(state, subtitle),
+    onDownloadStatus: (status) => onTorrentDownloadStatus(state, status),
+  });
+  return stop ?? (() => {});
+}
+
+export function subtitleSourceOfTorrent({
+  label,
+  path,
+  language,
+  format,
+}: TarvixTorrentSubtitle): TarvixSubtitlesSource {
+  return createSubtitlesSource({ type: "file", name: label, urls: [path], language: language || null, codec: format });
+}
+
+/** The player lets go of a torrent; one that is being downloaded goes on without it. */
+export async function releaseTorrentSession(url: string, place: PlaybackPlace): Promise<void> {
+  try {
+    await torrentStreams()?.stopTorrentSessionIfOwned(url, place);
+  } catch (error) {
+    log(`Unable to release torrent playback session: ${errorText(error)}`);
+  }
+  await torrentQueue()?.releasePlayerFromTorrentTask(url);
+}
+
+function onTorrentSubtitle(state: ControllerState, subtitle: TarvixTorrentSubtitle): void {
+  const source = state.dataSource.peek();
+  if (!source || !isTorrent(source) || !isSubtitleReady(subtitle)) return;
+  addSubtitleSource(state, subtitleSourceOfTorrent(subtitle));
+  if (!state.hasHostView) return;
+  const text = `${pick("Subtítulo disponible", "Subtitle available")}: ${subtitle.label}`;
+  showSnackBar({ text, durationMs: 3000 });
+}
+
+function onTorrentDownloadStatus(state: ControllerState, status: TarvixTorrentDownloadStatus): void {
+  const source = state.dataSource.peek();
+  if (!source || status.sourceUrl !== source.url) return;
+  onTorrentDownload(state, status);
+  if (status.state === "complete") void switchToCompletedLocalFile(state, source, status.path);
+  else if (isOutOfSpace(status) || status.state.startsWith("failed:")) showStorageNotice(state, status);
+}
+
+/** Each once: the engine repeats what is wrong. */
+function showStorageNotice(state: ControllerState, status: TarvixTorrentDownloadStatus): void {
+  const key = `${status.state}:${status.path}`;
+  if (key === state.lastStorageNotice) return;
+  state.lastStorageNotice = key;
+  if (!state.hasHostView) return;
+  hideSnackBar();
+  showSnackBar({
+    text: storageNoticeText(status),
+    durationMs: 8000,
+    action: { label: pick("Configuración", "Settings"), run: () => void showPlayerSettings({ isOverFilm: true }) },
+  });
+}
+
+function storageNoticeText({ state, downloadedBytes, totalBytes }: TarvixTorrentDownloadStatus): string {
+  const [available, required] = [downloadedBytes, totalBytes].map((bytes) => (bytes / 2 ** 30).toFixed(2));
+  switch (state) {
+    case "cacheInsufficientSpace":
+      return pick(
+        `Espacio insuficiente para la caché torrent: ${available} GiB disponibles, ${required} GiB requeridos. Libera espacio o reduce Caché por torrent / Espacio libre mínimo.`,
+        `Not enough space for the torrent cache: ${available} GiB available, ${required} GiB required. Free space or reduce Cache per torrent / Minimum free space.`,
+      );
+    case "insufficientSpace":
+      return pick(
+        `Descarga completa detenida por falta de espacio: ${available} GiB disponibles, ${required} GiB requeridos.`,
+        `Complete download stopped because storage is low: ${available} GiB available, ${required} GiB required.`,
+      );
+    default:
+      return pick(
+        "No se pudo guardar la descarga completa. Vuelve a elegir la carpeta para conceder acceso a Android; la reproducción puede continuar.",
+        "The complete download could not be saved. Select the folder again to grant Android access; playback can continue.",
+      );
+  }
+}
+
+/** The film goes on from its finished file, at the same place, and the torrent rests. */
+async function switchToCompletedLocalFile(
+  state: ControllerState,
+  source: TarvixDataSource,
+  path: string | null,
+): Promise<void> {
+  if (state.playingCompletedLocalFile || !path || !source.torrentConfiguration.downloadCompleteTorrents) return;
+  state.playingCompletedLocalFile = true;
+  const generation = state.sourceGeneration;
+  try {
+    const finished = await completedFileAt(path);
+    if (!finished || !state.isCurrent(generation)) return;
+    const value = state.requireVideoController().value.peek();
+    const { position, duration, speed, isPlaying } = value;
+    log(`Switching torrent playback to the completed local file: ${describeMatch(finished)}`);
+    state.displayValue.hold(value);
+    // A short film may be complete before its stream has begun
+    state.start ??= { position, duration, speed, plays: isPlaying };
+    const isOpen = await loadCompletedFile(state, source, finished);
+    if (!isOpen || !state.isCurrent(generation)) return;
+    await afterSourceOpened(state);
+    await restoreSelections(state, source);
+    await torrentStreams()?.stopTorrentSessionIfOwned(source.url, { position, duration });
+  } catch (error) {
+    log(`Unable to switch to the completed torrent file: ${errorText(error)}`);
+  }
+}

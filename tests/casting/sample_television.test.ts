@@ -1,0 +1,41 @@
+import { afterEach, expect, test } from "vitest";
+import { inFront, startApp } from "../harness.ts";
+import { connectTo, startTelevision, type Television } from "./television.ts";
+
+let television: Television | null = null;
+afterEach(() => television?.turnOff());
+
+test.each([
+  { protocol: "googleCast", button: "Google Cast" },
+  { protocol: "airPlay", button: "Transmitir" },
+  { protocol: "dlna", button: "Transmitir" },
+])(
+  "a film really plays on a television that speaks $protocol, and is steered from here",
+  async ({ protocol, button }) => {
+    const name = `TV ${process.pid} ${protocol}`;
+    const app = await startApp({ settings: { castProtocols: protocol } });
+    const { page } = app;
+    television = await startTelevision(page, name);
+    const { film, screen } = television;
+    await page.getByRole("button", { name: "Omitir" }).click();
+    await connectTo(page, button, name);
+    await inFront(page).getByRole("button", { name: "Vértice" }).first().click();
+    await inFront(page).getByText("Ver ahora").click();
+    await page.getByRole("button", { name: `Enviar a ${name}` }).click();
+    await page.getByRole("button", { name: "Enviar", exact: true }).click();
+
+    await expect.poll(async () => (await film()).currentTime, { timeout: 30_000 }).toBeGreaterThan(1);
+    await page.goBack();
+    await page.getByRole("button", { name: "Pausar" }).click();
+    await expect.poll(film).toMatchObject({ paused: true });
+    await page.locator(".cast-mini-bar__open").click();
+    const controls = page.getByRole("dialog", { name: "Controles de la transmisión" });
+    const before = (await film()).currentTime;
+    await controls.getByRole("button", { name: "Adelantar 10 s" }).click();
+    await expect.poll(async () => (await film()).currentTime, { timeout: 15_000 }).toBeGreaterThan(before + 8);
+    await controls.getByRole("button", { name: "Detener" }).click();
+    await screen.locator("[data-state=rest]").waitFor();
+    await page.locator(".cast-mini-bar").waitFor({ state: "detached" });
+    await app.close();
+  },
+);

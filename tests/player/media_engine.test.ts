@@ -1,0 +1,275 @@
+import { spawnSync } from "node:child_process";
+import { once } from "node:events";
+import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { createServer as createHttpServer } from "node:http";
+import { type AddressInfo, connect, createServer, type Socket } from "node:net";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { beforeAll, expect, inject, test } from "vitest";
+import { makeTestMedia } from "../../host/media/testing/test_media.ts";
+import { type App, startApp } from "../harness.ts";
+import { buildPageScript } from "../page_script.ts";
+
+declare const playerPage: typeof import("../pages/player_page.ts");
+declare global {
+  var playing: InstanceType<typeof playerPage.Playing>;
+}
+
+const sample = new URL(String(inject("sampleSettings").engineUrl)).origin;
+const film = `${sample}/media/films/sierra.mp4`;
+/** Too long to be buffered whole. */
+const longFilm = `${sample}/media/films/viaje.mp4`;
+let app: App;
+let page: Page;
+
+beforeAll(async () => {
+  const script = await buildPageScript("player_page.ts", "playerPage");
+  app = await startApp();
+  page = app.page;
+  await page.evaluate(script);
+  await page.evaluate(() => playerPage.connect());
+  // A browser plays nothing aloud before the page was touched
+  await page.mouse.click(2, 2);
+});
+
+/** Plays a source for a moment and says what was seen and heard. */
+async function watch(source: string, options: { headers?: Record<string, string>; formatHint?: "hls" } = {}) {
+  return page.evaluate(
+    async ([source, options]) => {
+      globalThis.playing = new playerPage.Playing();
+      await playing.load(source, options);
+      await playing.controller.play();
+      return playing.perceive(2);
+    },
+    [source, options] as const,
+  );
+}
+
+/** The browser itself reports every request that was refused. */
+function expectRefusals(): void {
+  app.errors.splice(
+    0,
+    app.errors.length,
+    ...app.errors.filter((error) => !error.startsWith("Failed to load resource")),
+  );
+}
+
+/** Numbers of the processes in which the host reads and converts media. */
+function converters(): string[] {
+  const { stdout } = spawnSync("ps", ["-A", "-o", "pid=,ppid=,args="], { encoding: "utf8" });
+  const processes = stdout.split("\n").map((line) => line.trim().split(/\s+/));
+  const isOwn = ([, parent, ...args]: string[]) =>
+    Number(parent) === app.host.process.pid && args.join(" ").includes("converter");
+  return processes.filter(isOwn).map(([id]) => id!);
+}
+
+const end = () => page.evaluate(() => playing.end());
+const moving = { frames: expect.toSatisfy((frames) => frames > 20), loudness: expect.toSatisfy((sum) => sum > 0) };
+
+test("a stream that only its own page may play has picture and sound", async () => {
+  const headers = { Referer: "https://cine.lumora.example/" };
+  expect(await watch(`${sample}/media/guarded/master.m3u8`, { headers, formatHint: "hls" })).toMatchObject(moving);
+  await end();
+});
+
+test("a file on this device has picture and sound; one press of play is one call", async () => {
+  const folder = join(app.dataDir, "downloads");
+  await mkdir(folder, { recursive: true });
+  const path = join(folder, "Película nº 1.mp4");
+  await writeFile(path, Buffer.from(await (await fetch(film)).arrayBuffer()));
+  expect(await watch(path)).toMatchObject(moving);
+  const calls = await page.evaluate(async () => {
+    await playing.controller.pause();
+    playerPage.calls.length = 0;
+    await playing.controller.play();
+    await playing.perceive(1);
+    return [...playerPage.calls];
+  });
+  expect(calls).toEqual(["play"]);
+  await end();
+});
+
+test("the second sound of a Matroska film is heard once it is chosen, and nothing stays behind", async () => {
+  const addresses: string[] = [];
+  page.on("request", (request) => addresses.push(request.url()));
+  const first = await watch(`${sample}/media/films/bahia.mkv`);
+  expect(first).toMatchObject(moving);
+  const second = await page.evaluate(async () => {
+    const { platform, textureId } = playing.controller;
+    const tracks = await platform.getAudioTracks(textureId!);
+    await platform.setAudioTrack(textureId!, null, tracks![1]!.index);
+    await playing.perceive(1);
+    return { labels: tracks!.map(({ label }) => label), ...(await playing.perceive(2)) };
+  });
+  expect(second).toMatchObject({ labels: ["Español", "English"], ...moving });
+  // The sample's English sound is the higher one
+  expect(second.pitch).toBeGreaterThan(first.pitch * 1.2);
+  const atWork = converters();
+  await end();
+  const segment = addresses.findLast((address) => address.includes("/media/"))!;
+  const left = await page.evaluate(async (address) => {
+    return [document.querySelectorAll("video").length, (await fetch(address)).status];
+  }, segment);
+  expect(left).toEqual([0, 404]);
+  // One more waits for the next film
+  expect(converters().filter((process) => atWork.includes(process)).length).toBe(atWork.length - 1);
+  expectRefusals();
+});
+
+test("a lower quality shows long before what was fetched of the better one has played", async () => {
+  await watch(`${sample}/media/adaptive/master.m3u8`);
+  const height = () => page.evaluate(() => playing.video.videoHeight);
+  await expect.poll(height).toBe(720);
+  await page.evaluate(() => {
+    const { platform, textureId } = playing.controller;
+    return platform.setTrackParameters(textureId!, { width: 426, height: 240, bitrate: null });
+  });
+  await expect.poll(height).toBe(240);
+  await end();
+});
+
+test.each([
+  ["gone/film.mp4", "ERROR_CODE_IO_HTTP_STATUS"],
+  ["faults/dead.mp4", "ERROR_CODE_IO_UNREACHABLE"],
+  ["faults/page.mp4", "ERROR_CODE_PARSING_NOT_MEDIA"],
+])("%s fails with its reason", async (path, code) => {
+  const failure = await page.evaluate(async (address) => {
+    globalThis.playing = new playerPage.Playing();
+    const error = await playing.load(address).catch((error) => error);
+    return { code: error.code, isShown: playing.controller.value.value.errorDescription === error.message };
+  }, `${sample}/media/${path}`);
+  expect(failure).toEqual({ code, isShown: true });
+  await end();
+  expectRefusals();
+});
+
+test("many fast seeks in a film that is converted lead to the last of them", async () => {
+  expect(await watch(`${sample}/media/films/orbita-hevc.mkv`)).toMatchObject(moving);
+  const position = await page.evaluate(async () => {
+    const { platform, textureId } = playing.controller;
+    for (const seconds of [6, 48, 18, 54, 12, 36, 30, 57, 3, 42]) {
+      await platform.seekTo(textureId!, seconds * 1000);
+      await playing.perceive(0.05);
+    }
+    await platform.pause(textureId!);
+    while (playing.video.seeking || playing.video.readyState < 3) await playing.perceive(0.1);
+    return platform.getPosition(textureId!);
+  });
+  expect(position).toBeGreaterThanOrEqual(42_000);
+  expect(position).toBeLessThan(43_500);
+  await end();
+  expectRefusals();
+});
+
+test("a film that the host prepares keeps up with a fast viewer, to its end", async () => {
+  expect(await watch(`${sample}/media/films/bahia.mkv`)).toMatchObject(moving);
+  const position = await page.evaluate(async () => {
+    playing.video.playbackRate = 16;
+    while (!playing.events.includes("completed")) await playing.perceive(0.2);
+    return playing.controller.value.value.position;
+  });
+  expect(Math.floor(position / 1000)).toBe(100);
+  await end();
+});
+
+test("a film outlasts a line that is gone for a moment", async () => {
+  let isCut = false;
+  const lines = new Set<Socket>();
+  const line = createServer((near) => {
+    if (isCut) return near.destroy();
+    const far = connect(Number(new URL(sample).port), "127.0.0.1");
+    for (const socket of [near, far]) {
+      lines.add(socket);
+      socket.on("error", () => {}).on("close", () => lines.delete(socket));
+    }
+    near.pipe(far).pipe(near);
+  }).listen(0, "127.0.0.1");
+  const cut = () => {
+    isCut = true;
+    for (const socket of lines) socket.destroy();
+  };
+  await once(line, "listening");
+  const { port } = line.address() as AddressInfo;
+  expect(await watch(`http://127.0.0.1:${port}/media/films/viaje.mp4`)).toMatchObject(moving);
+  cut();
+  await page.evaluate(() => playing.controller.seekTo(600_000));
+  await page.waitForTimeout(2000);
+  isCut = false;
+  await expect
+    .poll(() => page.evaluate(() => playing.controller.platform.getPosition(playing.controller.textureId!)), {
+      timeout: 15_000,
+    })
+    .toBeGreaterThan(600_500);
+  expect(await page.evaluate(() => playing.perceive(1))).toMatchObject(moving);
+  await end();
+  cut();
+  line.close();
+  expectRefusals();
+});
+
+test("a stream plays on while its origin fails for a while", async () => {
+  const folder = join(app.dataDir, "stream");
+  await mkdir(folder);
+  const audio = [{ codec: "aac", language: "spa" }] as const;
+  const format = { hls_time: 4, hls_playlist_type: "vod" };
+  const film = { path: join(folder, "film.m3u8"), seconds: 100, video: { codec: "libx264" }, format } as const;
+  await makeTestMedia({ ...film, audio: [...audio] });
+  let refused = 0;
+  let isFailing = false;
+  const origin = createHttpServer(async (request, response) => {
+    if (isFailing) refused++;
+    response.writeHead(isFailing ? 503 : 200).end(isFailing ? "" : await readFile(join(folder, request.url!)));
+  }).listen(0, "127.0.0.1");
+  await once(origin, "listening");
+  const { port } = origin.address() as AddressInfo;
+  expect(await watch(`http://127.0.0.1:${port}/film.m3u8`)).toMatchObject(moving);
+  isFailing = true;
+  // Longer than one request is repeated for
+  await page.evaluate(() => playing.perceive(8));
+  expect(refused).toBeGreaterThan(3);
+  isFailing = false;
+  refused = 0;
+  const before = await page.evaluate(() => playing.video.buffered.end(0));
+  await expect.poll(() => page.evaluate(() => playing.video.buffered.end(0))).toBeGreaterThan(before);
+  expect(await page.evaluate(() => playing.perceive(1))).toMatchObject({
+    frames: expect.toSatisfy((count) => count > 15),
+  });
+  await end();
+  origin.close();
+  expectRefusals();
+});
+
+test("a film whose first picture is damaged plays all the same", async () => {
+  const path = join(app.dataDir, "downloads", "damaged.mkv");
+  await makeTestMedia({ path, seconds: 9, video: { codec: "libx264" }, audio: [{ codec: "aac", language: "spa" }] });
+  const content = await readFile(path);
+  const firstCluster = content.indexOf(Buffer.from("1f43b675", "hex"));
+  await writeFile(path, content.fill(0x5a, firstCluster + 1500, firstCluster + 4000));
+  expect((await watch(path)).frames).toBeGreaterThan(10);
+  await end();
+});
+
+test("an address that runs out in mid-play is reported, and a new one carries on", async () => {
+  const { url } = (await (await fetch(`${sample}/media/expiring/address?clip=viaje&seconds=3`)).json()) as {
+    url: string;
+  };
+  expect(await watch(sample + url)).toMatchObject(moving);
+  const outcome = await page.evaluate(async (address) => {
+    const { controller, events } = playing;
+    await playing.perceive(1.5);
+    await controller.seekTo(600_000);
+    while (!events.includes("sourceAuthFailure")) await playing.perceive(0.1);
+    const renewal = await controller.platform.renewDataSource(controller.textureId!, address, new Map());
+    const { frames } = await playing.perceive(3);
+    return {
+      renewal,
+      moves: frames > 20,
+      position: await controller.position(),
+      error: controller.value.value.errorDescription,
+    };
+  }, longFilm);
+  expect(outcome).toMatchObject({ renewal: "applied", moves: true, error: null });
+  expect(outcome.position).toBeGreaterThan(600_000);
+  await end();
+  expectRefusals();
+});

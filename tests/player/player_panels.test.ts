@@ -1,0 +1,131 @@
+import { createServer, type Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, inject, test } from "vitest";
+import { startApp } from "../harness.ts";
+import { buildPageScript } from "../page_script.ts";
+
+declare const framePage: typeof import("../pages/player_frame_page.tsx");
+declare global {
+  var film: InstanceType<typeof framePage.FramedFilm>;
+}
+
+const sample = new URL(String(inject("sampleSettings").engineUrl)).origin;
+let page: Page;
+let service: Server;
+let address: string;
+
+/** Far more lines than the film is long, one each 10 s. */
+const subtitle = Array.from({ length: 100 }, (_, at) => {
+  const time = (second: number) =>
+    `00:${String(Math.floor(second / 60)).padStart(2, "0")}:${String(second % 60).padStart(2, "0")}`;
+  return `${at + 1}\n${time(at * 10 + 1)},000 --> ${time(at * 10 + 10)},000\nline ${at}\n`;
+}).join("\n");
+
+beforeAll(async () => {
+  service = createServer(({ url }, response) => {
+    const { pathname, searchParams } = new URL(url!, "http://a");
+    const lines = searchParams.get("q")?.split("\n") ?? [];
+    const translated = lines.map((line, at) => [line.toUpperCase() + (at < lines.length - 1 ? "\n" : "")]);
+    response.end(pathname === "/film.srt" ? subtitle : JSON.stringify([translated]));
+  });
+  await new Promise<void>((resolve) => service.listen(0, "127.0.0.1", resolve));
+  address = `http://127.0.0.1:${(service.address() as AddressInfo).port}`;
+  const script = await buildPageScript("player_frame_page.tsx", "framePage");
+  ({ page } = await startApp({ locale: "en-US" }));
+  await page.evaluate(script);
+  await page.evaluate(async (address) => {
+    await framePage.connect();
+    framePage.put("translationService", address);
+  }, address);
+  // A browser plays nothing aloud before the page was touched
+  await page.mouse.click(2, 2);
+});
+beforeEach(() =>
+  page.evaluate(async (url) => {
+    globalThis.film = new framePage.FramedFilm(url, "premium");
+    while (!film.events.includes("play") || !film.video) await new Promise((resolve) => setTimeout(resolve, 50));
+  }, `${sample}/media/films/bahia.mkv`),
+);
+afterEach(() => page.evaluate(() => film.end()));
+afterAll(() => void service.close());
+
+const button = (name: string) => page.getByRole("dialog").last().getByRole("button", { name, exact: true });
+const line = (text: string) => page.locator(".player-frame").getByText(text, { exact: true });
+const pressKeys = async (...keys: string[]) => {
+  for (const key of keys) await page.keyboard.press(key);
+};
+const openSubtitles = async () => {
+  await page.keyboard.press("s");
+  await button("None").waitFor();
+};
+
+test("a subtitle from an address is fitted to the film by two lines, and translated", async () => {
+  await openSubtitles();
+  await button("Load subtitle from URL").click();
+  await page.getByRole("textbox").fill(`${address}/film.srt`);
+  await page.keyboard.press("Enter");
+  await line("line 0").waitFor();
+
+  await openSubtitles();
+  const fit = async (name: string, position: number, heard: string) => {
+    await page.evaluate((position) => film.controller.seekTo(position, false), position);
+    await button(name).click();
+    await button(heard).click();
+  };
+  const sync = () =>
+    page.evaluate(() => {
+      const { subtitleOffset, subtitleSpeedFactor } = film.controller.state;
+      return [subtitleOffset.value, subtitleSpeedFactor.value, film.controller.isPlaying];
+    });
+  await fit("Sync with 2 lines", 20_000, "line 0 00:01");
+  await button("OK").click();
+  await fit("Set 2nd point", 64_000, "line 4 00:41");
+  await expect.poll(sync).toEqual([expect.closeTo(18_900, -2), expect.closeTo(1.1), false]);
+  await page.evaluate(() => film.controller.play());
+  await button("Sync to a line").click();
+  await button("line 4 00:41").click();
+  await expect.poll(sync).toEqual([expect.toSatisfy((offset) => offset >= 23_000), 1, true]);
+  await button("Reset").click();
+  expect((await sync())[0]).toBe(0);
+
+  await button("Translate").click();
+  await button("Français fr").click();
+  await page.getByText("Translated subtitle saved and selected.").waitFor();
+  await page.evaluate(() => film.controller.seekTo(35_000));
+  await line("LINE 3").waitFor();
+  await openSubtitles();
+  expect(await button("film.srt · Français").getAttribute("aria-pressed")).toBe("true");
+  await page.keyboard.press("Escape");
+});
+
+test("a subtitle inside the film is chosen with keys, and looks as the viewer wants at once", async () => {
+  await openSubtitles();
+  await pressKeys("ArrowDown", "ArrowDown", "Enter");
+  await page.locator(".player-frame").getByText("Nobody is in a hurry here.").waitFor();
+  await openSubtitles();
+  const size = page.getByRole("slider", { name: "Size" });
+  await size.focus();
+  const before = Number(await size.inputValue());
+  await pressKeys("ArrowRight", "ArrowRight");
+  await button("Yellow").click();
+  const look = () =>
+    page.evaluate(() => {
+      const { subtitleFontSize, subtitleFontColor } = film.controller.state;
+      return [subtitleFontSize.value, subtitleFontColor.value];
+    });
+  expect(await look()).toEqual([before + 4, 0xffffeb3b]);
+  await page.keyboard.press("Escape");
+});
+
+test("another medium takes the film's place, from its menu", async () => {
+  await page.evaluate(() => film.controller.beginControlsHold());
+  await page.locator(".page-player").getByRole("button", { name: "More options" }).click();
+  await button("Open media").click();
+  await page.getByRole("textbox").fill("  ");
+  await button("Play").click();
+  await page.getByRole("textbox").fill(`${sample}/media/films/sierra.mp4`);
+  await button("Play").click();
+  const source = () => page.evaluate(() => [film.controller.state.dataSource.value?.url, film.controller.isPlaying]);
+  await expect.poll(source).toEqual([`${sample}/media/films/sierra.mp4`, true]);
+});

@@ -1,0 +1,99 @@
+import { mkdtemp, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { type AppOptions, inFront, startApp } from "../harness.ts";
+
+let dataDir: string;
+beforeEach(async () => {
+  dataDir = await mkdtemp(join(tmpdir(), "lumora-test-"));
+});
+afterEach(() => rm(dataDir, { recursive: true, force: true }));
+
+/** For a viewer who has chosen the player on the page. */
+async function startWithPagePlayer(options: AppOptions) {
+  const engine = { "tarvix5.playback.engine": { kind: "text", value: "mediaKit" } };
+  await writeFile(join(dataDir, "preferences.json"), JSON.stringify(engine));
+  return startApp({ ...options, dataDir });
+}
+
+test("with a remote's keys alone: past a dead source, to another one and back out step by step", async () => {
+  const app = await startWithPagePlayer({ tv: true });
+  const { page } = app;
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+  };
+  const focused = page.locator(":focus");
+  const film = page.locator(".page-player");
+  await page.locator(".poster-card img").first().waitFor();
+  await page.locator("[data-key=tv-menu-1]").focus();
+  await press("Enter");
+  await inFront(page).locator("[data-key=search]").focus();
+  await page.keyboard.type("siete llaves");
+  await press("Enter");
+  await inFront(page).locator(".poster-card[data-key$=seven-keys]").first().focus();
+  await press("Enter");
+  await inFront(page).locator("[data-key=play]").focus();
+  await press("Enter");
+
+  // The first source is dead
+  await film.and(page.locator("[data-bars]")).waitFor();
+  const plays = () =>
+    page.locator("video").evaluate((video: HTMLVideoElement) => !video.paused && video.currentTime > 0);
+  await expect.poll(plays).toBe(true);
+  await press("Escape");
+  await film.and(page.locator(":not([data-bars])")).waitFor();
+  await press("ArrowUp");
+  await expect.poll(() => focused.getAttribute("aria-label")).toBe("Pausa");
+  await press("ArrowDown", "ArrowDown");
+  await expect.poll(() => focused.textContent()).toBe("Subtítulos");
+  await press("ArrowUp", "ArrowUp", "ArrowUp");
+  await expect.poll(() => focused.textContent()).toBe("Fuente");
+
+  await press("Enter");
+  const sources = page.getByRole("dialog", { name: "Fuente de video" });
+  const chosen = sources.getByRole("button", { pressed: true });
+  await expect.poll(() => chosen.evaluate((row) => row === document.activeElement)).toBe(true);
+  await press("ArrowUp", "Enter");
+  await sources.waitFor({ state: "detached" });
+  await page.getByRole("alert").getByText("No se puede reproducir el video").waitFor();
+  await expect.poll(() => focused.textContent()).toBe("Reintentar todas");
+  await press("ArrowDown", "Enter");
+  await sources.waitFor();
+  await press("ArrowDown", "Enter");
+  await page.getByRole("alert").waitFor({ state: "detached" });
+  await expect.poll(plays).toBe(true);
+
+  await press("ArrowUp");
+  await expect.poll(() => focused.getAttribute("aria-label")).toBe("Pausa");
+  await press("ArrowUp", "Enter");
+  await expect.poll(() => chosen.evaluate((row) => row === document.activeElement)).toBe(true);
+  await press("ArrowUp", "Enter");
+  await page.getByRole("alert").waitFor();
+  await press("ArrowDown", "ArrowRight");
+  await expect.poll(() => focused.textContent()).toBe("Volver");
+  await press("Enter");
+  await film.waitFor({ state: "detached" });
+  await inFront(page).locator("[data-key=play]").waitFor();
+  app.errors.splice(0, app.errors.length, ...app.errors.filter((error) => !error.includes("404")));
+  await app.close();
+});
+
+test("the sheet of episodes marks the one that plays and leads to another", async () => {
+  const app = await startWithPagePlayer({});
+  const { page } = app;
+  await page.getByRole("button", { name: "Omitir" }).click();
+  await page.locator(".poster-card[data-key*=night-line]").first().click();
+  await page.locator(".series-seasons .media-list-card", { hasText: "Parada solicitada" }).click();
+  const film = page.locator(".page-player");
+  await film.getByRole("heading", { name: "Parada solicitada" }).waitFor();
+  await film.getByRole("button", { name: "Episodios" }).click();
+  const sheet = page.getByRole("dialog", { name: "Episodios" });
+  await sheet
+    .locator("[aria-current]")
+    .and(sheet.getByRole("button", { name: /reproducción: Parada/ }))
+    .waitFor();
+  await sheet.getByRole("button", { name: "Fin de trayecto" }).click();
+  await film.getByRole("heading", { name: "Fin de trayecto" }).waitFor();
+  await app.close();
+});
