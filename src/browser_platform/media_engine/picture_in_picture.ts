@@ -1,7 +1,8 @@
 export type PictureInPicture = { started(): void; stopped(): void };
 
-/** Only what the browser would really do now. */
+/** Only what the browser would really do now. A remote control could not reach that window: a TV has none. */
 export function canShowInPicture(video: HTMLVideoElement): boolean {
+  if (document.documentElement.dataset.device === "tv") return false;
   return document.pictureInPictureEnabled && !video.disablePictureInPicture && video.videoWidth > 0;
 }
 

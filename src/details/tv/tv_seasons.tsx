@@ -51,7 +51,11 @@ export function TvSeasons({ details }: TitleDetailsProps) {
         <EpisodesHeader
           seasons={seasons}
           title={details.currentItem.value.title}
-          onFound={() => leadFocusInto(episodes.current!)}
+          onFound={() => {
+            // The search may have chosen another season
+            lastChip.current = null;
+            leadFocusInto(episodes.current!);
+          }}
         />
         <h3 class="tv-seasons__ranges-heading">{pick("Temporadas y rangos", "Seasons and ranges")}</h3>
         <div

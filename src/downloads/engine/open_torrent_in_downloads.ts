@@ -18,18 +18,17 @@ export async function openTorrentInDownloads(title: string, link: string): Promi
     navigator.closeUntil(({ name }) => name === mainLayout);
     find("appStateController").changeTab(libraryTab);
     downloadsTabIndex.value = downloadsTabs.torrents;
+    await awaitList();
   }
-  // A TV has no list among its main pages
-  if (!(await isListThere())) {
+  if (!torrentDownloadsPage.isMounted) {
     void navigator.toNamed("/torrents");
-    await isListThere();
+    await awaitList();
   }
   await torrentDownloadsPage.addTorrentFromOutside({ source: link, displayName: title });
 }
 
-async function isListThere(): Promise<boolean> {
+async function awaitList(): Promise<void> {
   for (let looks = 0; looks < mostLooks && !torrentDownloadsPage.isMounted; looks++) {
     await new Promise((resolve) => setTimeout(resolve, lookEveryMs));
   }
-  return torrentDownloadsPage.isMounted;
 }

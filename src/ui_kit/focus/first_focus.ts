@@ -22,9 +22,12 @@ export function seekFirstFocus(view: HTMLElement): () => void {
   });
 }
 
-/** Leads the focus away from where it is to the first control in the view, once there is one. */
-export function leadFocusInto(view: HTMLElement): () => void {
-  return seekFocus({ region: document.body, find: () => firstControlIn(view), standIn: () => null });
+/**
+ * Leads the focus away from where it is to the first control in the view, once there is one. `region`: the dialog around
+ * the view, or the page.
+ */
+export function leadFocusInto(view: HTMLElement, region: HTMLElement = document.body): () => void {
+  return seekFocus({ region, find: () => firstControlIn(view), standIn: () => null });
 }
 
 export function wantedIn(view: HTMLElement): HTMLElement | null {

@@ -4,7 +4,7 @@ import { type Box, type Direction, nearestBox, nearestIndex } from "./nearest_bo
 /**
  * Controls that belong together, such as a row of cards: arrow keys stay inside while they can. The attribute
  * `data-focus-group` says where the focus goes when it comes in: "last" to the control that had it before, "selected"
- * to the chosen one, "nearest" to the nearest.
+ * to the chosen one, "nearest" to the nearest. "column" is like "last", and up and down never lead into what lies beside.
  */
 const groupSelector = "[data-focus-group]";
 const chosenSelector = '[aria-selected="true"],[aria-checked="true"],[aria-current]:not([aria-current="false"])';
@@ -31,14 +31,17 @@ export function controlTowards(
   let group = groupAround(inside, region);
   // The choice of a tab or a site says nothing about a column in the list below.
   let isToStart = false;
+  let isInColumn = false;
   for (;;) {
     const entries = entriesOf(group).filter((entry) => entry !== left);
     // Across a group, a step to the side that also changes the line would feel like a jump.
-    const straightOnly = (direction === "left" || direction === "right") && group !== region;
+    const isSideways = direction === "left" || direction === "right";
+    const straightOnly = isSideways ? group !== region : isInColumn;
     const index = nearestBox(from, entries.map(boxOf), direction, straightOnly);
     if (index >= 0) return enter(entries[index]!, from, direction, isToStart);
     if (group === region) return null;
     left = group as HTMLElement;
+    isInColumn ||= left.dataset.focusGroup === "column";
     isToStart ||= direction === "down" && left.dataset.focusGroup === "selected";
     from = partInside(from, boxOf(left));
     group = groupAround(left, region);

@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useRef } from "preact/hooks";
 import { PillButton } from "../controls/pill_button.tsx";
 import { ProgressRing } from "../controls/progress.tsx";
+import { leadFocusInto } from "../focus/first_focus.ts";
 import { keepFocusInside } from "../focus/focus_scopes.ts";
 import { CloseIcon } from "../icons.ts";
 import { px } from "../layout/pixels.ts";
@@ -33,7 +34,15 @@ function OverlayLayer({ overlay }: { overlay: Overlay }) {
   const layer = useRef<HTMLDivElement>(null);
   const isClosing = overlay.isClosing.value;
   useLayoutEffect(() => {
-    if (!isClosing) return keepFocusInside(layer.current!.querySelector<HTMLElement>(".overlay__place > *")!);
+    if (isClosing) return;
+    const panel = layer.current!.querySelector<HTMLElement>(".overlay__place > *")!;
+    const release = keepFocusInside(panel);
+    // Lists draw their rows a moment later
+    const stopSeeking = document.activeElement === panel ? leadFocusInto(panel, panel) : null;
+    return () => {
+      stopSeeking?.();
+      release();
+    };
   }, [isClosing]);
   return (
     <div

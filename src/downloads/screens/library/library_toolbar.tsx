@@ -10,7 +10,7 @@ const filterTexts: Readonly<Record<LibraryFilter, () => string>> = {
 export function LibraryToolbar({ library }: { readonly library: MediaLibraryState }) {
   const layout = library.layout.value;
   return (
-    <div class="media-library__toolbar">
+    <div class="media-library__toolbar" data-focus-group="nearest">
       <DropDown
         label={pick("Mostrar", "Show")}
         value={library.filter.value}

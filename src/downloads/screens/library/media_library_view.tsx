@@ -120,7 +120,7 @@ function FilledLibrary({ library }: LibraryProps) {
     <PullToRefresh onRefresh={() => library.load({ silent: true })}>
       <div ref={scroller} class="media-library">
         {!library.permissionGranted.value && (
-          <div class="media-library__offer">
+          <div class="media-library__offer" data-focus-group="nearest">
             <p>
               {pick(
                 "También puedes incluir los videos y audios guardados en el dispositivo.",
@@ -136,17 +136,21 @@ function FilledLibrary({ library }: LibraryProps) {
             icon={FilterOffIcon}
             title={pick("No hay elementos con este filtro", "There are no items matching this filter")}
           />
-        ) : layout === "grid" ? (
-          <LongList
-            viewKey="library-grid"
-            label={pick("Biblioteca", "Library")}
-            items={items}
-            keyOf={pathOf}
-            layout={gridLayout}
-            draw={drawTile}
-          />
         ) : (
-          <Folders items={items} />
+          <div class="media-library__items" data-autofocus>
+            {layout === "grid" ? (
+              <LongList
+                viewKey="library-grid"
+                label={pick("Biblioteca", "Library")}
+                items={items}
+                keyOf={pathOf}
+                layout={gridLayout}
+                draw={drawTile}
+              />
+            ) : (
+              <Folders items={items} />
+            )}
+          </div>
         )}
       </div>
     </PullToRefresh>

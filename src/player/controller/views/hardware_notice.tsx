@@ -34,7 +34,14 @@ export function HardwareNotice({ controller }: { readonly controller: TarvixCont
     <div class="hardware-notice" role="alert">
       <WarningIcon size={22} aria-hidden="true" />
       <p>{hardwareNoticeText(report.value)}</p>
-      <button type="button" onClick={close} aria-label={pick("Cerrar", "Close")} title={pick("Cerrar", "Close")}>
+      {/* It goes by itself before a remote control could lead there */}
+      <button
+        type="button"
+        data-focus-skip
+        onClick={close}
+        aria-label={pick("Cerrar", "Close")}
+        title={pick("Cerrar", "Close")}
+      >
         <CloseIcon size={20} aria-hidden="true" />
       </button>
     </div>

@@ -108,7 +108,7 @@ export function ControlsLayer({ controls, set, doubleTap, children }: ControlsLa
           )}
           <SkipHint scrubber={scrubber} />
           {level && <LevelIndicator {...level} />}
-          <div class="page-player__bars" inert={!areShown}>
+          <div class="page-player__bars" data-focus-group="nearest" inert={!areShown}>
             {isLocked ? (
               <IconButton
                 class="page-player__unlock"
@@ -132,7 +132,8 @@ export function ControlsLayer({ controls, set, doubleTap, children }: ControlsLa
 /** While they belong to nothing else: to a field, a dialog, or a page in front. */
 function hasKeys(root: HTMLElement): boolean {
   const focused = document.activeElement;
-  const isFree = !focused || focused === document.body || focused.closest(".player-frame")?.contains(root);
+  // What lies over the film beside its controls, such as a notice, answers its keys itself
+  const isFree = !focused || root.contains(focused) || focused.contains(root);
   const isInFront = !root.closest("[inert]") && root.checkVisibility({ visibilityProperty: true });
-  return Boolean(isFree) && isInFront && !overlays.isAnyOpen.value;
+  return isFree && isInFront && !overlays.isAnyOpen.value;
 }

@@ -92,7 +92,7 @@ function SubtitleChooser({ controller, panel, offered }: SubtitleChooserProps) {
 function StylePart({ controller }: { readonly controller: TarvixController }) {
   const [isOpen, setIsOpen] = useState(false);
   return (
-    <section class="subtitle-chooser__style" data-open={isOpen || undefined}>
+    <section class="subtitle-chooser__style" data-focus-group="column" data-open={isOpen || undefined}>
       <button type="button" class="choice" aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
         <span class="choice__label">{pick("Aspecto y sincronización", "Look and timing")}</span>
         <ExpandIcon size={20} aria-hidden="true" />
