@@ -46,6 +46,8 @@ export class AirPlayCastController implements CastProtocolController, AirPlayPro
   #discoveryGuardOn = false;
   #producerRunning = false;
   #latestLoad = 0;
+  /** Only while a film plays. */
+  #ticking: ReturnType<typeof setInterval> | undefined;
 
   constructor(link: DesktopCastLink) {
     this.#link = link;
@@ -62,7 +64,6 @@ export class AirPlayCastController implements CastProtocolController, AirPlayPro
         this.#change({ connection: "failed", failure });
       },
     );
-    setInterval(() => this.#tick(), tickMs);
     await this.#command("airplayInitialize");
   }
 
@@ -241,6 +242,8 @@ export class AirPlayCastController implements CastProtocolController, AirPlayPro
 
   #publish(state: CastSessionState): void {
     this.#session = state;
+    if (state.playback === "playing") this.#ticking ??= setInterval(() => this.#tick(), tickMs);
+    else this.#ticking = void clearInterval(this.#ticking);
     this.sessionStates.emit(state);
   }
 
