@@ -52,6 +52,7 @@ test("a download goes on after its host was killed, and its notice can pause it"
   await app.reopenPage();
 
   const { page } = app;
+  await page.getByRole("button", { name: "Skip" }).click();
   await page.getByRole("button", { name: "Torrent downloads" }).click();
   await page.getByText(/^\d+\.\d% · Film$/).waitFor();
   await page.getByRole("button", { name: "Pause all" }).click();
