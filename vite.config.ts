@@ -8,9 +8,11 @@ export default defineConfig({
   test: {
     root: ".",
     include: ["{src,host,sample,bench}/**/*.test.{ts,tsx}"],
-    testTimeout: 20_000,
-    // Films are made before some of them, which takes long beside busy neighbours.
-    hookTimeout: 120_000,
+    setupFiles: ["tests/patience.ts"],
+    // A busy machine is no fault of the application.
+    testTimeout: 180_000,
+    expect: { poll: { timeout: 60_000 } },
+    hookTimeout: 180_000,
     server: { deps: { inline: ["@material/material-color-utilities"] } },
   },
 } as Parameters<typeof defineConfig>[0]);

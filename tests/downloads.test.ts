@@ -63,13 +63,13 @@ test("a film is downloaded from its title; a link survives the host's death in t
   await app.page.getByRole("button", { name: "Descargar video" }).click();
   await app.page.getByRole("checkbox", { name: "Español" }).click();
   await startButton(app.page).click();
-  await expect.poll(() => tile(app.page, "Vértice").getAttribute("data-state"), { timeout: 20_000 }).toBe("completed");
+  await expect.poll(() => tile(app.page, "Vértice").getAttribute("data-state")).toBe("completed");
 
   const { port } = server.address() as AddressInfo;
   await addLink(app.page, `http://127.0.0.1:${port}/Mi%20sierra.mp4?pass=secret`);
   await startButton(app.page).click();
   const notice = app.page.locator(".download-notice");
-  await expect.poll(() => notice.textContent(), { timeout: 20_000 }).toMatch(/^[1-9]\d* %/);
+  await expect.poll(() => notice.textContent()).toMatch(/^[1-9]\d* %/);
   // The list on the disk follows soon after the one on the screen
   const preferences = join(app.dataDir, "preferences.json");
   await expect.poll(async () => /"downloadedBytes\D+2000000/.test(await readFile(preferences, "utf8"))).toBe(true);
@@ -84,7 +84,7 @@ test("a film is downloaded from its title; a link survives the host's death in t
   isHeld = false;
   ranges.length = 0;
   await link.getByRole("button", { name: "Reanudar descarga" }).click();
-  await expect.poll(() => link.getAttribute("data-state"), { timeout: 20_000 }).toBe("completed");
+  await expect.poll(() => link.getAttribute("data-state")).toBe("completed");
   expect(ranges.filter((range) => range !== "0-0")).toEqual([`${heldAt}-${film.length - 1}`]);
   const folder = join(app.dataDir, "downloads");
   const files = (await readdir(folder, { recursive: true })).filter((name) => /\.\w+$/.test(name));

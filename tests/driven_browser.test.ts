@@ -148,7 +148,7 @@ function openView(view: string, page: WebPageRequest, script: string | null) {
   });
   void application.call(channelNames.browser, "openView", { view, page, script, size });
   const heard = <K extends ViewEvent["kind"]>(kind: K) =>
-    expect.poll(() => events.findLast((event) => event.kind === kind), { timeout: 15_000 });
+    expect.poll(() => events.findLast((event) => event.kind === kind));
   return { heard, stop };
 }
 

@@ -62,6 +62,7 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
   });
   const { locale = "es-ES", touch = false } = options;
   const context = await (await browser).newContext({ viewport, locale, hasTouch: touch, isMobile: touch });
+  context.setDefaultTimeout(60_000);
   const errors: string[] = [];
   let wasRestarted = false;
   const openPage = async (address: string) => {

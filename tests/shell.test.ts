@@ -64,7 +64,7 @@ test("a store that can't be opened stops the start, stays as it is, and the remo
   await mkdir(join(dataDir, "support"));
   await writeFile(store, "no store".repeat(1000));
   const { page, close } = await startApp({ tv: true, dataDir });
-  await page.getByText("Lumora no pudo abrir todos los recursos persistentes.").waitFor({ timeout: 15_000 });
+  await page.getByText("Lumora no pudo abrir todos los recursos persistentes.").waitFor();
   const focused = () => page.evaluate(() => document.activeElement?.textContent);
   expect(await focused()).toBe("Compartir diagnóstico");
   const download = page.waitForEvent("download");

@@ -28,7 +28,7 @@ function startWith(environment: NodeJS.ProcessEnv, ...options: string[]) {
 
 test("a host that runs is used again; one that was killed is not in the way", async () => {
   const first = start("--port", "0");
-  await expect.poll(first.output, { timeout: 30_000 }).toMatch(/http:\S+key=\S+/);
+  await expect.poll(first.output).toMatch(/http:\S+key=\S+/);
   const again = start("--port", "0");
   expect(await again.ended).toBe(0);
   expect(again.output()).toBe(first.output());
@@ -36,7 +36,7 @@ test("a host that runs is used again; one that was killed is not in the way", as
   first.child.kill("SIGKILL");
   await first.ended;
   const next = start("--port", "0");
-  await expect.poll(next.output, { timeout: 30_000 }).toMatch(/http:\S+key=\S+/);
+  await expect.poll(next.output).toMatch(/http:\S+key=\S+/);
   next.child.kill("SIGTERM");
   expect(await next.ended).toBe(0);
 });
@@ -44,7 +44,7 @@ test("a host that runs is used again; one that was killed is not in the way", as
 test.skipIf(process.platform === "win32")("a new data folder is closed to other users", async () => {
   const fresh = join(folder, "fresh");
   const started = start("--port", "0", "--data", fresh);
-  await expect.poll(started.output, { timeout: 30_000 }).toMatch(/http:\S+key=\S+/);
+  await expect.poll(started.output).toMatch(/http:\S+key=\S+/);
   expect((await stat(fresh)).mode & 0o077).toBe(0);
   started.child.kill("SIGTERM");
   expect(await started.ended).toBe(0);
@@ -62,7 +62,7 @@ test("an installed update runs in place of this version, unless it fails to star
 
   await writeFile(join(starter, "with_packages.mjs"), "process.exit(1);");
   const own = start("--port", "0");
-  await expect.poll(own.output, { timeout: 30_000 }).toMatch(/does not start[\s\S]*http:\S+key=\S+/);
+  await expect.poll(own.output).toMatch(/does not start[\s\S]*http:\S+key=\S+/);
   own.child.kill("SIGTERM");
   expect(await own.ended).toBe(0);
   await rm(join(folder, "versions"), { recursive: true });
@@ -80,7 +80,7 @@ test.skipIf(process.platform === "win32")("the window draws as its user chose", 
   const seen = await recorder(browser);
   await writeFile(join(folder, "renderer.json"), '{"override": "software"}');
   const started = startWith({ DISPLAY: ":0", LUMORA_BROWSER_PATH: browser }, "--port", "0", "--tv");
-  await expect.poll(() => readFile(seen, "utf8").catch(() => ""), { timeout: 30_000 }).toContain("--app=file:");
+  await expect.poll(() => readFile(seen, "utf8").catch(() => "")).toContain("--app=file:");
   expect(await readFile(seen, "utf8")).toMatch(/--start-fullscreen --disable-gpu/);
   started.child.kill("SIGTERM");
   expect(await started.ended).toBe(0);
@@ -97,7 +97,7 @@ test.skipIf(process.platform !== "linux")("a browser's command line lets no othe
   ];
   for (const { seen, ...environment } of environments) {
     const started = startWith({ ...environment, DISPLAY: ":0", HOME: home }, "--port", "0");
-    await expect.poll(() => readFile(seen, "utf8").catch(() => ""), { timeout: 30_000 }).toContain("file:");
+    await expect.poll(() => readFile(seen, "utf8").catch(() => "")).toContain("file:");
     const options = await readFile(seen, "utf8");
     expect(options).not.toMatch(/http:|key=/);
     const page = fileURLToPath(options.match(/file:\S+/)![0]);

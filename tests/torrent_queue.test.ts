@@ -46,12 +46,13 @@ test("a download goes on after its host was killed, and its notice can pause it"
       ({ blocks }) => (blocks * 512) / film.length,
       () => 0,
     );
-  await expect.poll(heldShare, { timeout: 20_000 }).toBeGreaterThan(0.6);
+  await expect.poll(heldShare).toBeGreaterThan(0.6);
   await app.restartHost("SIGKILL");
   const before = await seeder.limitSpeed(1_000_000);
   await app.reopenPage();
 
   const { page } = app;
+  await page.getByRole("button", { name: "Skip" }).click();
   await page.getByRole("button", { name: "Torrent downloads" }).click();
   await page.getByText(/^\d+\.\d% · Film$/).waitFor();
   await page.getByRole("button", { name: "Pause all" }).click();
@@ -61,13 +62,11 @@ test("a download goes on after its host was killed, and its notice can pause it"
   await page.getByRole("button", { name: "Resume" }).click();
   const done = join(task.downloadDirectory, storageKey, "seed/film.mp4");
   await expect
-    .poll(
-      () =>
-        readFile(done).then(
-          (bytes) => bytes.equals(film),
-          () => false,
-        ),
-      { timeout: 20_000 },
+    .poll(() =>
+      readFile(done).then(
+        (bytes) => bytes.equals(film),
+        () => false,
+      ),
     )
     .toBe(true);
   expect((await seeder.limitSpeed(-1)) - before).toBeLessThan(film.length * 0.5);

@@ -133,6 +133,15 @@ test("a folder that is opened with a key has the focus on its first entry", asyn
   await page.close();
 });
 
+/** Ends when the element with the focus no longer moves. */
+async function atRest(): Promise<void> {
+  const place = () => document.activeElement!.getBoundingClientRect().left;
+  for (let last = Number.NaN; last !== place(); ) {
+    last = place();
+    for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+  }
+}
+
 test("rows remember their card, and a card that goes away leaves the focus to its neighbour", async () => {
   const page = await openGallery("pictures", true);
   const trending = page.locator("[data-key=trending] [data-key=sample-0]");
@@ -141,10 +150,12 @@ test("rows remember their card, and a card that goes away leaves the focus to it
     ["ArrowRight", "sample-1"],
     ["ArrowRight", "sample-2"],
     ["ArrowRight", "sample-3"],
-    ["ArrowDown", "serie-1x3"],
-    ["ArrowLeft", "serie-1x2"],
+    ["ArrowDown", "serie-1x2"],
+    ["ArrowLeft", "serie-1x1"],
     ["ArrowUp", "sample-3"],
   ] as const) {
+    // What lies below is another card while the row still moves.
+    await page.evaluate(atRest);
     await press(page, key, arrivesAt);
   }
   await page.evaluate(() => document.activeElement!.remove());

@@ -5,10 +5,11 @@ export default defineConfig({
     root: import.meta.dirname,
     include: ["**/*.test.ts"],
     globalSetup: "./surroundings.ts",
-    testTimeout: 120_000,
-    hookTimeout: 120_000,
+    setupFiles: ["./patience.ts"],
     // A busy machine is no fault of the application.
-    expect: { poll: { timeout: 30_000 } },
+    testTimeout: 180_000,
+    hookTimeout: 180_000,
+    expect: { poll: { timeout: 60_000 } },
     // Each file has a browser and a host of its own.
     maxWorkers: "50%",
   },

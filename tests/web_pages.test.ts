@@ -27,7 +27,7 @@ afterAll(() => {
   site.close();
 });
 
-const lastSaid = () => expect.poll(() => said.at(-1), { timeout: 15_000 });
+const lastSaid = () => expect.poll(() => said.at(-1));
 
 /** As after a reload of a page that the application had opened. */
 async function openWebPage(page: Page, path: string): Promise<void> {
@@ -75,7 +75,7 @@ test("On a TV the arrow keys move a pointer that presses and scrolls, and back l
   // From the notice below the page up to its last button.
   await page.keyboard.down("ArrowUp");
   const mark = page.locator(".tv-pointer__mark");
-  await expect.poll(async () => (await mark.boundingBox())!.y, { interval: 20, timeout: 10_000 }).toBeLessThan(920);
+  await expect.poll(async () => (await mark.boundingBox())!.y, { interval: 20 }).toBeLessThan(920);
   await page.keyboard.up("ArrowUp");
   await page.keyboard.press("Enter");
   await lastSaid().toBe("end");

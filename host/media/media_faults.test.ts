@@ -22,7 +22,7 @@ beforeAll(async () => {
   film = await readFile(
     await makeTestMedia({ path, seconds: SECONDS, size: "640x360", video, audio: [{ codec: "aac", language: "eng" }] }),
   );
-}, 120_000);
+});
 
 afterAll(() => rm(folder, { recursive: true }));
 
@@ -64,32 +64,28 @@ test.each<{ name: string; later: () => Answer; code: string }>([
   { name: "an error", later: () => (_, response) => void response.writeHead(503).end(), code: "http_503" },
   { name: "a file of another length", later: () => send(film.subarray(0, film.length - 5000)), code: "changed" },
   { name: "a silent origin", later: () => () => {}, code: "timeout" },
-])(
-  "$name in mid-play is named, and playback goes on when it is over",
-  async ({ later, code }) => {
-    let answer = send(film);
-    const lines = new Set<Socket>();
-    await using origin = await listen((request, response) => {
-      lines.add(request.socket);
-      answer(request, response);
-    });
-    await using host = await serveMedia({ limits: LIMITS });
-    const { token } = host.media.registerFor("playback", { kind: "network", url: `${origin.origin}/film.mkv` });
-    const { path } = await host.media.prepare(token, { canPlay: ["avc1.640028", "mp4a.40.2"] });
-    const reader = (await host.get(path)).body!.getReader();
-    const pieces = [(await reader.read()).value!];
-    answer = later();
-    for (const line of lines) line.destroy();
-    const whole = (async () => {
-      for (let next = await reader.read(); !next.done; next = await reader.read()) pieces.push(next.value);
-      return Buffer.concat(pieces);
-    })();
-    await expect.poll(() => host.media.faultOf(token)?.code, { timeout: 10_000 }).toBe(code);
-    answer = send(film);
-    expect((await frameTimes(await whole)).length).toBe(SECONDS * FRAMES_A_SECOND);
-  },
-  60_000,
-);
+])("$name in mid-play is named, and playback goes on when it is over", async ({ later, code }) => {
+  let answer = send(film);
+  const lines = new Set<Socket>();
+  await using origin = await listen((request, response) => {
+    lines.add(request.socket);
+    answer(request, response);
+  });
+  await using host = await serveMedia({ limits: LIMITS });
+  const { token } = host.media.registerFor("playback", { kind: "network", url: `${origin.origin}/film.mkv` });
+  const { path } = await host.media.prepare(token, { canPlay: ["avc1.640028", "mp4a.40.2"] });
+  const reader = (await host.get(path)).body!.getReader();
+  const pieces = [(await reader.read()).value!];
+  answer = later();
+  for (const line of lines) line.destroy();
+  const whole = (async () => {
+    for (let next = await reader.read(); !next.done; next = await reader.read()) pieces.push(next.value);
+    return Buffer.concat(pieces);
+  })();
+  await expect.poll(() => host.media.faultOf(token)?.code).toBe(code);
+  answer = send(film);
+  expect((await frameTimes(await whole)).length).toBe(SECONDS * FRAMES_A_SECOND);
+});
 
 test("a film that ends long before its time is damaged, not merely over", async () => {
   await using origin = await listen((request, response) => send(film.subarray(0, film.length / 2))(request, response));
@@ -98,4 +94,4 @@ test("a film that ends long before its time is damaged, not merely over", async 
   const { path } = await host.media.prepare(token, { canPlay: ["avc1.640028", "mp4a.40.2"] });
   await expect(host.get(path).then((answer) => answer.arrayBuffer())).rejects.toThrow("terminated");
   expect(host.media.faultOf(token)?.code).toBe("damaged");
-}, 30_000);
+});

@@ -1,7 +1,7 @@
 import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { frameTimes, pictureSize } from "./testing/decoded.ts";
 import { listen, serveMedia } from "./testing/served_media.ts";
 import { FRAMES_A_SECOND, makeTestMedia, type TestMedia } from "./testing/test_media.ts";
@@ -9,9 +9,6 @@ import { FRAMES_A_SECOND, makeTestMedia, type TestMedia } from "./testing/test_m
 const CHROMIUM = ["avc1.640028", "mp4a.40.2"];
 const SECONDS = 9;
 const FRAMES = SECONDS * FRAMES_A_SECOND;
-
-// Films are made and converted here, on what may be a busy machine
-vi.setConfig({ testTimeout: 60_000 });
 
 let folder = "";
 

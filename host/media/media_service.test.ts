@@ -34,7 +34,7 @@ beforeAll(async () => {
     audio: [spanish],
   });
   mp4 = await makeTestMedia({ path: join(folder, "film.mp4"), seconds, video: { codec: "libx264" }, audio: [english] });
-}, 120_000);
+});
 
 afterAll(() => rm(folder, { recursive: true }));
 
@@ -75,48 +75,40 @@ test("an MP4 that the browser plays is left alone", async () => {
 test.each([
   { name: "remuxing", url: () => mkv, mode: "remux" },
   { name: "transcoding", url: () => hevc, mode: "transcode" },
-])(
-  "$name keeps every frame in its place, also after a seek",
-  async ({ url, mode }) => {
-    await using host = await serveMedia();
-    const film = await prepared(host, url());
-    expect(film.mode).toBe(mode);
-    const times = await frameTimes(await film.stream());
-    expect(times.length).toBe(SECONDS * FRAMES_A_SECOND);
-    expect(unevenSteps(times, 1000 / FRAMES_A_SECOND)).toEqual([]);
+])("$name keeps every frame in its place, also after a seek", async ({ url, mode }) => {
+  await using host = await serveMedia();
+  const film = await prepared(host, url());
+  expect(film.mode).toBe(mode);
+  const times = await frameTimes(await film.stream());
+  expect(times.length).toBe(SECONDS * FRAMES_A_SECOND);
+  expect(unevenSteps(times, 1000 / FRAMES_A_SECOND)).toEqual([]);
 
-    // Who reads them may count the times of both from another zero
-    const beforeEnd = (all: number[]) => all.slice(-4 * FRAMES_A_SECOND).map((time) => all.at(-1)! - time);
-    expect(beforeEnd(await frameTimes(await film.stream(5010)))).toEqual(beforeEnd(times));
-  },
-  60_000,
-);
+  // Who reads them may count the times of both from another zero
+  const beforeEnd = (all: number[]) => all.slice(-4 * FRAMES_A_SECOND).map((time) => all.at(-1)! - time);
+  expect(beforeEnd(await frameTimes(await film.stream(5010)))).toEqual(beforeEnd(times));
+});
 
 test.each([
   { name: "a seek asks the origin for the place itself", ranges: true },
   { name: "an origin without byte ranges can be sought in too", ranges: false },
-])(
-  "$name",
-  async ({ ranges }) => {
-    const content = await readFile(mkv);
-    const asked: string[] = [];
-    await using origin = await listen((request, response) => {
-      asked.push(request.headers.range ?? "");
-      if (ranges) send(content)(request, response);
-      else response.writeHead(200, { "content-length": content.length }).end(content);
-    });
-    await using host = await serveMedia();
-    const film = await prepared(host, `${origin.origin}/film.mkv`, "network");
-    const whole = await frameTimes(await film.stream());
-    asked.length = 0;
-    const late = await frameTimes(await film.stream(6000));
-    expect([whole.length, whole.slice(-late.length)]).toEqual([SECONDS * FRAMES_A_SECOND, late]);
-    // What can't be asked for in pieces has been kept
-    expect(asked.length > 0).toBe(ranges);
-    expect(asked).not.toContain("bytes=0-");
-  },
-  60_000,
-);
+])("$name", async ({ ranges }) => {
+  const content = await readFile(mkv);
+  const asked: string[] = [];
+  await using origin = await listen((request, response) => {
+    asked.push(request.headers.range ?? "");
+    if (ranges) send(content)(request, response);
+    else response.writeHead(200, { "content-length": content.length }).end(content);
+  });
+  await using host = await serveMedia();
+  const film = await prepared(host, `${origin.origin}/film.mkv`, "network");
+  const whole = await frameTimes(await film.stream());
+  asked.length = 0;
+  const late = await frameTimes(await film.stream(6000));
+  expect([whole.length, whole.slice(-late.length)]).toEqual([SECONDS * FRAMES_A_SECOND, late]);
+  // What can't be asked for in pieces has been kept
+  expect(asked.length > 0).toBe(ranges);
+  expect(asked).not.toContain("bytes=0-");
+});
 
 test("every sound track is offered by its language and plays without gaps, from any place on", async () => {
   await using host = await serveMedia();
@@ -131,7 +123,7 @@ test("every sound track is offered by its language and plays without gaps, from 
   const second = await frameTimes(await film.stream(3000, 1), "audio");
   expect(second).toEqual(whole.slice(-second.length));
   expect(second[0]).toBeLessThanOrEqual(3000);
-}, 60_000);
+});
 
 test("subtitles come around a place, as text and as pictures", async () => {
   await using host = await serveMedia();
@@ -165,4 +157,4 @@ test("a converter that dies is replaced, and everything ends with its owner", as
   expect(() => process.kill(pids[0]!, 0)).toThrow("ESRCH");
   expect((await host.get(film.path)).status).toBe(404);
   expect(await readdir(folder)).toHaveLength(3);
-}, 60_000);
+});

@@ -75,7 +75,7 @@ describe("films", () => {
       seconds: 120,
       streams: "audio:es subtitle:es audio:en subtitle:en video video video",
     },
-  ])("$path opens, and shows the time it is at", { timeout: 120_000 }, async ({ path, seconds, streams }) => {
+  ])("$path opens, and shows the time it is at", async ({ path, seconds, streams }) => {
     await get(`/media/${path}`, { range: "bytes=0-0" }); // made now, when it is missing
     const demuxer = await Demuxer.open(`${address}/media/${path}`);
     try {
@@ -97,7 +97,6 @@ describe("films", () => {
 
 it.each(["films/bahia.mp4", "adaptive/master.m3u8"])(
   "a title's %s begins with its own artwork, goes on with a scene that others share, and shows no time",
-  { timeout: 120_000 },
   async (path) => {
     const look = async (title: string, seconds: number) => {
       await get(`/media/${title}/${path}`, { range: "bytes=0-0" });
@@ -151,7 +150,7 @@ it("gives the guarded stream to its own page only", async () => {
   expect((await get("/media/guarded/master.m3u8", { referer: guardedReferer })).status).toBe(200);
 });
 
-it("offers its torrent to a peer on this machine", { timeout: 60_000 }, async () => {
+it("offers its torrent to a peer on this machine", async () => {
   const magnet = await (await get("/media/torrent/paisajes.magnet")).text();
   const library = "webtorrent"; // declares no types
   const { default: WebTorrent } = await import(library);

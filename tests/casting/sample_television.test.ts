@@ -24,7 +24,7 @@ test.each([
     await page.getByRole("button", { name: `Enviar a ${name}` }).click();
     await page.getByRole("button", { name: "Enviar", exact: true }).click();
 
-    await expect.poll(async () => (await film()).currentTime, { timeout: 30_000 }).toBeGreaterThan(1);
+    await expect.poll(async () => (await film()).currentTime).toBeGreaterThan(1);
     await page.goBack();
     await page.getByRole("button", { name: "Pausar" }).click();
     await expect.poll(film).toMatchObject({ paused: true });
@@ -32,7 +32,7 @@ test.each([
     const controls = page.getByRole("dialog", { name: "Controles de la transmisión" });
     const before = (await film()).currentTime;
     await controls.getByRole("button", { name: "Adelantar 10 s" }).click();
-    await expect.poll(async () => (await film()).currentTime, { timeout: 15_000 }).toBeGreaterThan(before + 8);
+    await expect.poll(async () => (await film()).currentTime).toBeGreaterThan(before + 8);
     await controls.getByRole("button", { name: "Detener" }).click();
     await screen.locator("[data-state=rest]").waitFor();
     await page.locator(".cast-mini-bar").waitFor({ state: "detached" });

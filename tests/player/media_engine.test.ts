@@ -196,9 +196,7 @@ test("a film outlasts a line that is gone for a moment", async () => {
   await page.waitForTimeout(2000);
   isCut = false;
   await expect
-    .poll(() => page.evaluate(() => playing.controller.platform.getPosition(playing.controller.textureId!)), {
-      timeout: 15_000,
-    })
+    .poll(() => page.evaluate(() => playing.controller.platform.getPosition(playing.controller.textureId!)))
     .toBeGreaterThan(600_500);
   expect(await page.evaluate(() => playing.perceive(1))).toMatchObject(moving);
   await end();

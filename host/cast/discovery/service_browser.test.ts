@@ -47,7 +47,7 @@ test("a device that answers piece by piece is found whole, stays known without a
   const device = startDevice("tv");
   browser.start();
   const whole = [{ instance: `tv.${type}`, address: "10.1.2.3", port: 8009, facts: { id: "1", fn: "Salón=2" } }];
-  await vi.waitFor(() => expect(found).toEqual(whole), { timeout: 5000 });
+  await vi.waitFor(() => expect(found).toEqual(whole));
   browser.stop();
   expect(browser.services).toEqual(whole);
   browser.start();
@@ -56,6 +56,6 @@ test("a device that answers piece by piece is found whole, stays known without a
       device.leave();
       expect(found).toEqual([]);
     },
-    { timeout: 5000, interval: 200 },
+    { interval: 200 },
   );
 });

@@ -96,7 +96,7 @@ test("a receiver that vanishes for a moment is found again, with its film", asyn
   await vi.waitFor(() => expect(connections().at(-1)).toBe("reconnecting"));
   await expect(session.pause()).rejects.toMatchObject({ errorCode: "connectionLost", retryable: true });
   await start({}, { port: receiver.port, films: playing(1).status });
-  await vi.waitFor(() => expect(connections().at(-1)).toBe("connected"), { timeout: 5000 });
+  await vi.waitFor(() => expect(connections().at(-1)).toBe("connected"));
   expect(reports.at(-1)).toMatchObject({ requestId: 1, playback: "playing" });
 });
 
@@ -106,7 +106,7 @@ test("a device with another key in the receiver's place is told nothing", async 
   await session.load(film(1));
   await receiver.close();
   const stranger = await start({}, { port: receiver.port, identity: makeOwnCertificate("receiver") });
-  await vi.waitFor(() => expect(reports.at(-1)?.connection).toBe("failed"), { timeout: 5000 });
+  await vi.waitFor(() => expect(reports.at(-1)?.connection).toBe("failed"));
   expect(reports.at(-1)).toMatchObject({ errorCode: "connectionLost", retryable: false });
   expect(stranger.told).toEqual([]);
   await expect(session.load(film(2))).rejects.toMatchObject({ errorCode: "connectionLost" });

@@ -61,7 +61,7 @@ afterEach(async () => {
 });
 
 /** A busy machine takes its time to begin a process. */
-const until = (check: () => unknown) => vi.waitFor(check, 20_000);
+const until = (check: () => unknown) => vi.waitFor(check);
 const playlist = (name: string, more = "#EXT-X-ENDLIST") =>
   `#EXTM3U\n${Array.from({ length: pieceCount }, (_, piece) => `#EXTINF:0.4,\n${name}${piece}.ts\n`).join("")}${more}`;
 const at = (path: string) => join(workRoot, "one", path);

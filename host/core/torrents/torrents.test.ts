@@ -7,7 +7,6 @@ import { createTorrents, type Torrents } from "./index.ts";
 import { type Seeded, Seeder } from "./testing/seeder.ts";
 import { TorrentPage } from "./testing/torrent_page.ts";
 
-const timeout = 30_000;
 const subtitle = "1\n00:00:01,000 --> 00:00:02,000\nHola\n";
 const film = randomBytes(9_000_001);
 const second = randomBytes(700_000);
@@ -58,7 +57,7 @@ async function fetchRange(url: string, from: number, to: number): Promise<Buffer
   return Buffer.from(await response.arrayBuffer());
 }
 
-test("a film plays from a magnet link, with its subtitles, and again from the cache", { timeout }, async () => {
+test("a film plays from a magnet link, with its subtitles, and again from the cache", async () => {
   const url = await page.stream(films.magnet, { initialBuffer: 1_000_000n, discoverExternalSubtitles: true });
   expect((await fetchRange(url, 7_200_000, 7_900_000)).equals(film.subarray(7_200_000, 7_900_000))).toBe(true);
   expect(Buffer.from(await (await fetch(url)).arrayBuffer()).equals(film)).toBe(true);
@@ -77,7 +76,7 @@ test("a film plays from a magnet link, with its subtitles, and again from the ca
   expect(Buffer.from(await (await fetch(again)).arrayBuffer()).equals(film)).toBe(true);
 });
 
-test("the cache keeps to its limit while everything plays, and goes when asked", { timeout }, async () => {
+test("the cache keeps to its limit while everything plays, and goes when asked", async () => {
   const maxCache = 2_000_000n;
   const url = await page.stream(films.path, { maxCache, initialBuffer: 100_000n });
   for (let pass = 0; pass < 2; pass++) {
@@ -94,7 +93,7 @@ test("the cache keeps to its limit while everything plays, and goes when asked",
   expect(await readdir(join(folder, "cache"))).toEqual([]);
 });
 
-test("a stream with its whole copy and a download share one file", { timeout }, async () => {
+test("a stream with its whole copy and a download share one file", async () => {
   const completeDir = join(folder, "downloads");
   await page.stream(films.path, { completeDownload: true, completeDir, initialBuffer: 1n });
   const paths = await page.download(films.magnet, [0, 2]);
@@ -106,7 +105,7 @@ test("a stream with its whole copy and a download share one file", { timeout }, 
   await page.next("TorrentDownloadStatusSignal", ({ id, state }) => id === 1 && state === "complete");
 });
 
-test("a download repairs what is there, and needs nobody for what is right", { timeout }, async () => {
+test("a download repairs what is there, and needs nobody for what is right", async () => {
   const [path] = await page.download(films.path, [0]);
   const file = await open(path!, "r+");
   await file.write("wrong", 5_000_000);
@@ -122,7 +121,6 @@ test("a download repairs what is there, and needs nobody for what is right", { t
 
 test.each(["nothing", "the file"])(
   "a killed download goes on with what is missing; changed meanwhile: %s",
-  { timeout },
   async (changed) => {
     await seeder.limitSpeed(2_000_000);
     page.startDownload(films.path, [0]);
@@ -145,7 +143,7 @@ test.each(["nothing", "the file"])(
   },
 );
 
-test("a torrent that no tracker knew is found through a second link that names one", { timeout }, async () => {
+test("a torrent that no tracker knew is found through a second link that names one", async () => {
   const [bare] = films.magnet.split("&tr=");
   const waiting = page.startDownload(bare!, [0], { jobId: "bare" });
   await page.next("TorrentStatusSignal", ({ sessionId }) => sessionId === waiting);
@@ -153,7 +151,7 @@ test("a torrent that no tracker knew is found through a second link that names o
   await page.next("TorrentDownloadStatusSignal", ({ id, state }) => id === waiting && state === "complete");
 });
 
-test("a download writes into an open document", { timeout }, async () => {
+test("a download writes into an open document", async () => {
   const safDocumentUris = ["content://films/document"];
   expect(await page.download(films.path, [0], { safFds: [7], safDocumentUris, outputDir: "" })).toEqual(
     safDocumentUris,
@@ -161,7 +159,7 @@ test("a download writes into an open document", { timeout }, async () => {
   expect((await readFile(join(folder, "document"))).equals(film)).toBe(true);
 });
 
-test("a download that can't go on says why, and the others go on", { timeout }, async () => {
+test("a download that can't go on says why, and the others go on", async () => {
   seeder.close();
   const lost = page.startDownload(films.path, [0], { jobId: "lost" });
   await page.next("TorrentDownloadStatusSignal", ({ id }) => id === lost);
@@ -184,7 +182,7 @@ test("a download that can't go on says why, and the others go on", { timeout }, 
   expect((await readFile((await page.download(others.path, [0], { jobId: "other" }))[0]!)).equals(film)).toBe(true);
 });
 
-test("a stream that can't start says why, and a stop is always confirmed", { timeout }, async () => {
+test("a stream that can't start says why, and a stop is always confirmed", async () => {
   await write("notes/read me.txt", "nothing to see");
   await write("damaged.torrent", "d4:infod6:lengthi-5ee");
   const notes = await seeder.offer(join(folder, "notes"), folder);
@@ -204,7 +202,7 @@ test("a stream that can't start says why, and a stop is always confirmed", { tim
   await page.stopStream();
 });
 
-test("a switch of engines waits for its buffer", { timeout }, async () => {
+test("a switch of engines waits for its buffer", async () => {
   const prepare = async (bufferBytes: bigint) => {
     const request = {
       sessionId: 900 + Number(bufferBytes),
@@ -226,7 +224,7 @@ test("a switch of engines waits for its buffer", { timeout }, async () => {
   );
 });
 
-test("a page hears when the engine dies, and what it left running ends with it", { timeout }, async () => {
+test("a page hears when the engine dies, and what it left running ends with it", async () => {
   const id = page.startStream(`magnet:?xt=urn:btih:${"0".repeat(40)}`);
   await page.next("TorrentStatusSignal", ({ state }) => state === "resolvingMetadata");
   process.kill(torrents.pid!, "SIGKILL");

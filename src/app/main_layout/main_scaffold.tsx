@@ -1,7 +1,7 @@
 import { useComputed } from "@preact/signals";
 import { useMemo } from "preact/hooks";
 import { CastBars } from "../../cast_flow/views/cast_bars.tsx";
-import { find, findOrNull } from "../../services/registry.ts";
+import { find, follow } from "../../services/registry.ts";
 import { inputMode, px } from "../../ui_kit/index.ts";
 import { RatePromptHost } from "../rate_prompt/rate_prompt_host.tsx";
 import { BarHiding } from "./bar_hiding.ts";
@@ -21,7 +21,7 @@ export function MainScaffold() {
   const hasBar = form === "bar" && !isTv;
   // Arrow keys have to reach the bar.
   const isBarHidden = controller.barHidden.value && inputMode.value !== "keys";
-  const castBars = useComputed(() => findOrNull("castSessionController")?.castBarsBottomInset() ?? 0).value;
+  const castBars = useComputed(() => follow("castSessionController")?.castBarsBottomInset() ?? 0).value;
   return (
     <div
       class="main-scaffold"

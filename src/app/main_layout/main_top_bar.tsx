@@ -1,5 +1,5 @@
 import { CastAction } from "../../cast_flow/views/cast_action.tsx";
-import { find, findOrNull } from "../../services/registry.ts";
+import { find } from "../../services/registry.ts";
 import { ActionButton, ActionGroup, PillButton, pick, RefreshIcon, SearchIcon, TvIcon } from "../../ui_kit/index.ts";
 import { tourKeyFor } from "../tour/tour_targets.ts";
 import { chooseUiMode } from "./choose_ui_mode.tsx";
@@ -31,13 +31,11 @@ export function MainTopBar() {
                 <PillButton look="plain" icon={SearchIcon} name={search.label} onTap={search.onTap} />
               </span>
             </ActionGroup>
-            {findOrNull("castSessionController") && (
-              <span data-tour={tourKeyFor("cast")}>
-                <ActionGroup>
-                  <CastAction />
-                </ActionGroup>
-              </span>
-            )}
+            <span data-tour={tourKeyFor("cast")}>
+              <ActionGroup>
+                <CastAction />
+              </ActionGroup>
+            </span>
           </>
         )}
       </div>

@@ -1,5 +1,6 @@
 import type { PageView } from "../../navigation/route_table.ts";
 import { BookmarkIcon, HomeIcon, type Icon, pick, TuneIcon, VideoLibraryIcon } from "../../ui_kit/index.ts";
+import { withLaterServices } from "../startup/services_on_demand.ts";
 import type { TourTarget } from "../tour/tour_targets.ts";
 
 /** One of the top-level pages. Its place in the list is the tab's index. */
@@ -32,13 +33,13 @@ export const shellDestinations: readonly ShellDestination[] = [
     label: "Media",
     icon: VideoLibraryIcon,
     tourTarget: "library",
-    load: async () => (await import("./media_destination.tsx")).MediaDestination,
+    load: withLaterServices(async () => (await import("./media_destination.tsx")).MediaDestination),
   },
   {
     text: () => pick("Configuración", "Settings"),
     label: "Settings",
     icon: TuneIcon,
     tourTarget: "settings",
-    load: async () => (await import("../settings/settings_page.tsx")).SettingsPage,
+    load: withLaterServices(async () => (await import("../settings/settings_page.tsx")).SettingsPage),
   },
 ];

@@ -1,10 +1,9 @@
 import { useEffect } from "preact/hooks";
 import { CastBarHost } from "../../cast_flow/views/cast_bar_host.tsx";
-import { followConnection } from "../../cast_flow/views/connection_prompt.ts";
 import { PageStack } from "../../navigation/page_stack.tsx";
 import { reportKeepClear } from "../../player_screen/mini/keep_clear_reporter.ts";
 import { miniPlayerSession } from "../../player_screen/open_player_page.ts";
-import { find, findOrNull } from "../../services/registry.ts";
+import { find } from "../../services/registry.ts";
 import { followAppearance, OverlayHost, PageAppBar, PageScaffold, pick, startArrowKeys } from "../../ui_kit/index.ts";
 import { rememberOpenedTitles } from "../startup/opened_titles.ts";
 import { fetchStartPage } from "../startup/start_route.ts";
@@ -16,7 +15,6 @@ import "./app_root.css";
 /** The application once its services exist. */
 export function AppRoot() {
   useEffect(() => {
-    const castSession = findOrNull("castSessionController");
     const stops = [
       followAppearance(find("themeService")),
       startArrowKeys(),
@@ -24,7 +22,6 @@ export function AppRoot() {
       listenToLifecycle(),
       rememberOpenedTitles(),
       reportKeepClear(miniPlayerSession().showing),
-      ...(castSession ? [followConnection(castSession, find("universalCastController"))] : []),
     ];
     fetchStartPage();
     return () => {

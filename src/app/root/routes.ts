@@ -1,6 +1,7 @@
 import type { Route } from "../../navigation/route_table.ts";
 import { find } from "../../services/registry.ts";
 import { SplashPage } from "../splash/splash_page.tsx";
+import { withLaterServices } from "../startup/services_on_demand.ts";
 
 async function titlePage() {
   const { TitleDetailsBinding } = await import("../../details/title/title_details_binding.ts");
@@ -20,8 +21,8 @@ async function mainLayoutPage() {
   return MainLayoutBinding.around(MainLayoutPage);
 }
 
-/** Every named page. Only the splash page comes with the first load. */
-export const routes: readonly Route[] = [
+/** Only the splash page comes with the first load. */
+const startRoutes: readonly Route[] = [
   { pattern: "/", transition: "fade", load: async () => SplashPage },
   {
     pattern: "/mainlayouttv",
@@ -36,6 +37,9 @@ export const routes: readonly Route[] = [
     transition: "fade",
     load: mainLayoutPage,
   },
+];
+
+const otherRoutes: readonly Route[] = [
   {
     pattern: "/genre/:genre/:mediaType",
     transition: "slide",
@@ -51,11 +55,7 @@ export const routes: readonly Route[] = [
     transition: "fade",
     load: async () => (await import("../../catalogue/gallery/gallery_page.tsx")).GalleryPage,
   },
-  {
-    pattern: "/details/:id",
-    transition: "fade",
-    load: titlePage,
-  },
+  { pattern: "/details/:id", transition: "fade", load: titlePage },
   {
     pattern: "/persondetails/:id",
     transition: "fade",
@@ -108,4 +108,10 @@ export const routes: readonly Route[] = [
     transition: "fade",
     load: async () => (await import("../../content_engine/browser/web_view_page.tsx")).WebViewPage,
   },
+];
+
+/** Every named page. */
+export const routes: readonly Route[] = [
+  ...startRoutes,
+  ...otherRoutes.map((route) => ({ ...route, load: withLaterServices(route.load) })),
 ];

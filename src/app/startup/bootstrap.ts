@@ -6,7 +6,7 @@ import {
   startNativeCore,
 } from "../../core_bridge/index.ts";
 import { platform } from "../../platform/index.ts";
-import { find, put } from "../../services/registry.ts";
+import { put } from "../../services/registry.ts";
 import { appName } from "../../shared/app_name.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { pictureCache } from "../../ui_kit/index.ts";
@@ -78,10 +78,7 @@ async function bootstrap(views: StartupViews): Promise<void> {
   await views.showRoot();
   await reportAppReady();
   new FrameTimingSampler();
-  // What waited for its turn goes on
-  void find("mediaDownloads").restoreDownloads();
   void put("notificationService", new NotificationService()).initialize();
-  void find("torrentDownloads").restoreTorrentTasks();
 }
 
 async function reportAppReady(): Promise<void> {

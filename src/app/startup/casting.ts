@@ -6,6 +6,7 @@ import { DesktopCastClient } from "../../cast_flow/desktop_cast_client.ts";
 import { CastGateway } from "../../cast_flow/gateway/cast_gateway.ts";
 import { CastSession } from "../../cast_flow/session/cast_session.ts";
 import { CastTrackChooser } from "../../cast_flow/tracks/cast_tracks.ts";
+import { followConnection } from "../../cast_flow/views/connection_prompt.ts";
 import { localPlayback } from "../../player_screen/local_playback.ts";
 import { put } from "../../services/registry.ts";
 
@@ -18,5 +19,7 @@ export function startCasting(): void {
     new DlnaCastController(),
   ];
   const receivers = put("universalCastController", new UniversalCastController(protocols, gateway));
-  put("castSessionController", new CastSession({ receivers, gateway, tracks: new CastTrackChooser(), localPlayback }));
+  const session = new CastSession({ receivers, gateway, tracks: new CastTrackChooser(), localPlayback });
+  put("castSessionController", session);
+  followConnection(session, receivers);
 }

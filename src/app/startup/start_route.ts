@@ -3,6 +3,7 @@ import { matchRoute } from "../../navigation/route_table.ts";
 import { find } from "../../services/registry.ts";
 import { routes } from "../root/routes.ts";
 import { openedTitle } from "./opened_titles.ts";
+import { laterServices } from "./services_on_demand.ts";
 
 const mainRoutes = ["/", "/mainlayout", "/mainlayouttv"];
 /** The start page fetches its own pictures first. */
@@ -33,8 +34,16 @@ export function openStartRoute(route: string): void {
   setTimeout(() => {
     ["/details/:id", "/playervideo"].forEach(fetchPage);
     void import("../main_layout/media_destination.tsx").catch(() => {});
+    void resumeDownloads().catch(() => {});
   }, fetchAheadMs);
   if (mainRoutes.includes(start)) void reopen(lowest ? [lowest, ...others] : []);
+}
+
+/** What waited for its turn when the application ended. */
+async function resumeDownloads(): Promise<void> {
+  await laterServices();
+  void find("mediaDownloads").restoreDownloads();
+  void find("torrentDownloads").restoreTorrentTasks();
 }
 
 async function reopen(pages: readonly KeptPage[]): Promise<void> {

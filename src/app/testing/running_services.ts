@@ -7,6 +7,7 @@ import { createTestPlatform, type TestPlatform } from "../../platform/testing/in
 import { find, put, removeAll } from "../../services/registry.ts";
 import { setLogSink } from "../../shared/log.ts";
 import { initializeGlobals } from "../startup/services.ts";
+import { laterServices } from "../startup/services_on_demand.ts";
 
 export interface RunningServices {
   readonly device: TestPlatform;
@@ -30,6 +31,7 @@ export async function startServices({ isTv = false, handlers }: StartOptions = {
   const path = device.platform.directories.support;
   await askCore("GetResourcesReq", { path, deviceParameter: 35, fixedParameter: 70 }, "GetResourcesResp");
   await initializeGlobals(isTv);
+  await laterServices();
   put("navigator", new Navigator(device.platform.history));
   return {
     device,

@@ -17,17 +17,22 @@ import {
 import { chooseUiMode } from "../main_layout/choose_ui_mode.tsx";
 import { confirmExit } from "../main_layout/confirm_exit.ts";
 import { useExitGuard } from "../main_layout/exit_guard.ts";
-import { TvSettingsPage } from "../settings/tv/tv_settings_page.tsx";
+import { withLaterServices } from "../startup/services_on_demand.ts";
 import { type TvDestination, TvSideMenu } from "./tv_side_menu.tsx";
 import "./tv_main_layout.css";
 
-const Media = lazyView(async () => (await import("../main_layout/media_destination.tsx")).MediaDestination);
+const Media = lazyView(
+  withLaterServices(async () => (await import("../main_layout/media_destination.tsx")).MediaDestination),
+);
+const Settings = lazyView(
+  withLaterServices(async () => (await import("../settings/tv/tv_settings_page.tsx")).TvSettingsPage),
+);
 
 const destinations: readonly TvDestination[] = [
   { text: () => pick("Inicio", "Home"), icon: HomeIcon, page: TvHome, takesFocus: true },
   { text: () => pick("Buscar", "Search"), icon: SearchIcon, page: SearchPage, takesFocus: true },
   { text: () => pick("Favoritos", "Favorites"), icon: BookmarkIcon, page: FavoritesPage, takesFocus: true },
-  { text: () => pick("Configuración", "Settings"), icon: SettingsIcon, page: TvSettingsPage, takesFocus: false },
+  { text: () => pick("Configuración", "Settings"), icon: SettingsIcon, page: Settings, takesFocus: false },
   { text: () => pick("Biblioteca", "Library"), icon: VideoLibraryIcon, page: Media, takesFocus: true },
 ];
 

@@ -5,7 +5,7 @@ import type { Handlers } from "../../shared/channels/index.ts";
 import { type PlaybackCalls, videoEventsOf } from "../../shared/channels/player.ts";
 import { PlatformError } from "../../shared/host_protocol/index.ts";
 import type { MediaServiceClient } from "../media_engine/media_service_client.ts";
-import { ChannelPlayer } from "./channel_player.ts";
+import type { ChannelPlayer } from "./channel_player.ts";
 
 export type PlayerChannelOptions = {
   addEvents: LocalChannels["addPageEvents"];
@@ -41,7 +41,8 @@ export function createPlayerChannel({ addEvents, service, volume }: PlayerChanne
 
   const handlers: Handlers<PlaybackCalls> = {
     init: () => null,
-    create({ maxBufferMs }) {
+    async create({ maxBufferMs }) {
+      const { ChannelPlayer } = await import("./channel_player.ts");
       const textureId = ++lastId;
       const player = new ChannelPlayer({ service, volume, bufferMs: maxBufferMs });
       const stopEvents = addEvents(videoEventsOf(textureId), player.events.listen);

@@ -4,7 +4,7 @@ import type { Handlers } from "../../shared/channels/index.ts";
 import { type VlcPlayerCalls, type VlcPlayerEvent, vlcEventsOf } from "../../shared/channels/vlc_player.ts";
 import { PlatformError, type StreamListener } from "../../shared/host_protocol/index.ts";
 import type { PlayedSource } from "./played_source.ts";
-import { ViewPlayer, type ViewPlayerOptions } from "./view_player.ts";
+import type { ViewPlayer, ViewPlayerOptions } from "./view_player.ts";
 
 export type VlcChannelOptions = Pick<ViewPlayerOptions, "service" | "volume"> & {
   addEvents: LocalChannels["addPageEvents"];
@@ -13,17 +13,17 @@ export type VlcChannel = { handlers: Handlers<VlcPlayerCalls>; playerViews: Play
 
 /** Answers the channel of the players that live in views. */
 export function createVlcChannel({ addEvents, service, volume }: VlcChannelOptions): VlcChannel {
-  const players = new Map<number, { player: ViewPlayer; stopEvents: () => void }>();
+  const players = new Map<number, { player: Promise<ViewPlayer>; stopEvents: () => void }>();
   let lastId = 0;
 
   const withPlayer =
-    <A, R>(action: (player: ViewPlayer, args: A) => R) =>
-    (args: A & { viewId: number }) => {
+    <A, R>(action: (player: ViewPlayer, args: A) => R | Promise<R>) =>
+    async (args: A & { viewId: number }): Promise<R> => {
       const entry = players.get(args.viewId);
       if (!entry) throw new PlatformError("unknown_view", `There is no player in view ${args.viewId}`);
-      return action(entry.player, args);
+      return action(await entry.player, args);
     };
-  const withSource = <A, R>(action: (source: PlayedSource, args: A) => R) =>
+  const withSource = <A, R>(action: (source: PlayedSource, args: A) => R | Promise<R>) =>
     withPlayer(({ source }, args: A) => {
       if (!source) throw new PlatformError("no_source", "The player has nothing to play");
       return action(source, args);
@@ -50,7 +50,7 @@ export function createVlcChannel({ addEvents, service, volume }: VlcChannelOptio
       const entry = players.get(viewId);
       if (!players.delete(viewId)) return;
       entry!.stopEvents();
-      await entry!.player.dispose();
+      await (await entry!.player).dispose();
     },
   };
 
@@ -59,7 +59,9 @@ export function createVlcChannel({ addEvents, service, volume }: VlcChannelOptio
       const viewId = ++lastId;
       const listeners = new Set<StreamListener<VlcPlayerEvent>>();
       const tell = (event: VlcPlayerEvent) => listeners.forEach((listener) => void listener.data(event));
-      const player = new ViewPlayer({ service, volume, place, options, fit, tell });
+      const player = import("./view_player.ts").then(
+        ({ ViewPlayer }) => new ViewPlayer({ service, volume, place, options, fit, tell }),
+      );
       const stopEvents = addEvents(vlcEventsOf(viewId), (listener) => {
         listeners.add(listener);
         return () => listeners.delete(listener);

@@ -45,6 +45,8 @@ export class AirPlayCastController implements CastProtocolController, AirPlayPro
   #discoveryGuardOn = false;
   readonly #producer = new VideoProducer();
   #latestLoad = 0;
+  /** Only while a film plays. */
+  #ticking: ReturnType<typeof setInterval> | undefined;
 
   constructor(link: DesktopCastLink) {
     this.#link = link;
@@ -61,7 +63,6 @@ export class AirPlayCastController implements CastProtocolController, AirPlayPro
         this.#change({ connection: "failed", failure });
       },
     );
-    setInterval(() => this.#tick(), tickMs);
     await this.#command("airplayInitialize");
   }
 
@@ -233,6 +234,8 @@ export class AirPlayCastController implements CastProtocolController, AirPlayPro
 
   #publish(state: CastSessionState): void {
     this.#session = state;
+    if (state.playback === "playing") this.#ticking ??= setInterval(() => this.#tick(), tickMs);
+    else this.#ticking = void clearInterval(this.#ticking);
     this.sessionStates.emit(state);
   }
 

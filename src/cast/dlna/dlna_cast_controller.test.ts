@@ -52,7 +52,7 @@ async function connect(manners: Partial<RendererManners> = {}): Promise<FakeRend
 
 function found(name: string): Promise<CastDevice> {
   const find = () => cast.receivers.value.find((receiver) => receiver.name === `${name} & Co`);
-  return vi.waitFor(() => find() ?? Promise.reject(new Error(`${name} was not found`)), { timeout: 8000 });
+  return vi.waitFor(() => find() ?? Promise.reject(new Error(`${name} was not found`)));
 }
 
 const commands = ({ calls }: FakeRenderer) =>
@@ -60,9 +60,7 @@ const commands = ({ calls }: FakeRenderer) =>
 
 test("a search asks eight times from each address, and finds what odd descriptions describe", async () => {
   const { searches } = await connect();
-  await vi.waitFor(() => expect(Math.max(...[...searches.values()].map((sent) => sent.length))).toBe(8), {
-    timeout: 5000,
-  });
+  await vi.waitFor(() => expect(Math.max(...[...searches.values()].map((sent) => sent.length))).toBe(8));
   const sent = [...searches.values()].find(({ length }) => length === 8)!;
   const targets = [
     "urn:schemas-upnp-org:device:MediaRenderer:1",
@@ -99,7 +97,7 @@ test.each<Partial<RendererManners>>([
     ["Seek", "00:01:30"],
     ["Play", ""],
   ];
-  await vi.waitFor(() => expect(tv.position).toBe(90), { timeout: 8000 });
+  await vi.waitFor(() => expect(tv.position).toBe(90));
   const again = manners.seekBeforePlay ? [["Seek", "00:01:30"]] : [];
   expect(commands(tv)).toEqual([...first, ...again]);
   expect(tv.calls.find(({ action }) => action === "SetAVTransportURI")?.body).toContain(
@@ -112,11 +110,11 @@ test("a renderer that still tells the place of the film before is brought to tha
   const tv = await connect({ seekBeforePlay: "forgotten", lagMs: 800 });
   await cast.loadCastMedia(castRequest({}));
   tv.position = 95;
-  await vi.waitFor(() => expect(cast.currentState.value.position).toBe(95_000), { timeout: 3000 });
+  await vi.waitFor(() => expect(cast.currentState.value.position).toBe(95_000));
   const positions = new Set<number>();
   cast.sessionStates.listen(({ position }) => positions.add(position));
   await cast.loadCastMedia(castRequest({ mediaId: "other", startPosition: 90_000 }));
-  await vi.waitFor(() => expect(tv.position).toBe(90), { timeout: 5000 });
+  await vi.waitFor(() => expect(tv.position).toBe(90));
   expect(positions).toEqual(new Set([90_000]));
 });
 
@@ -150,10 +148,8 @@ test("a question without an answer suspends the session only until the next one"
   const tv = await connect();
   await cast.loadCastMedia(castRequest({}));
   tv.silences = 1;
-  await vi.waitFor(() => expect(cast.currentState.value).toMatchObject({ connection: "suspended" }), { timeout: 3000 });
-  await vi.waitFor(() => expect(cast.currentState.value).toMatchObject({ connection: "connected", failure: null }), {
-    timeout: 3000,
-  });
+  await vi.waitFor(() => expect(cast.currentState.value).toMatchObject({ connection: "suspended" }));
+  await vi.waitFor(() => expect(cast.currentState.value).toMatchObject({ connection: "connected", failure: null }));
   await cast.pause();
   expect(tv.state).toBe("PAUSED_PLAYBACK");
 });
@@ -163,7 +159,7 @@ test("a film that is accepted and never plays is not said to play", async () => 
   const states = new Set<string>();
   cast.sessionStates.listen(({ playback }) => states.add(playback));
   await cast.loadCastMedia(castRequest({}));
-  await vi.waitFor(() => expect(states).toEqual(new Set(["loading", "ended"])), { timeout: 8000 });
+  await vi.waitFor(() => expect(states).toEqual(new Set(["loading", "ended"])));
 });
 
 test("a film that couldn't be loaded has not ended", async () => {
@@ -176,7 +172,7 @@ test("a film that couldn't be loaded has not ended", async () => {
     message: "DLNA Play failed with HTTP 500.",
     retryable: true,
   });
-  await vi.waitFor(() => expect(cast.currentState.value.playback).toBe("idle"), { timeout: 3000 });
+  await vi.waitFor(() => expect(cast.currentState.value.playback).toBe("idle"));
   expect(states).toEqual(new Set(["loading", "failed", "idle"]));
   await expect(cast.loadCastMedia(castRequest({ mimeType: "video/x-matroska" }))).rejects.toMatchObject({
     errorCode: "unsupportedMedia",

@@ -1,6 +1,6 @@
 import type { CastProtocol } from "../../cast/models/cast_device.ts";
 import { CastButton } from "../../cast/views/cast_button.tsx";
-import { find, findOrNull } from "../../services/registry.ts";
+import { find, follow } from "../../services/registry.ts";
 import { PillButton, pick } from "../../ui_kit/index.ts";
 
 declare module "../../services/registry.ts" {
@@ -12,8 +12,8 @@ declare module "../../services/registry.ts" {
 
 /** The way to the receivers in a page's bar; nothing on devices that can't cast. */
 export function CastAction() {
-  const session = findOrNull("castSessionController");
-  if (!session) return null;
-  if (!session.castReady.value) return <PillButton look="plain" busy name={pick("Transmitir", "Cast")} />;
+  if (find("appStateController").isTv) return null;
+  if (!follow("castSessionController")?.castReady.value)
+    return <PillButton look="plain" busy name={pick("Transmitir", "Cast")} />;
   return <CastButton controller={find("universalCastController")} protocols={find("castProtocols")} />;
 }

@@ -4,7 +4,6 @@ import { readInteger, readText } from "../../shared/json/read_json.ts";
 import { showToast } from "../../ui_kit/index.ts";
 import { browserFaultTexts } from "../browser/browser_fault_texts.ts";
 import { callBrowser, faultOf } from "../browser/driven_browser.ts";
-import { showPageDialog } from "../browser/page_dialog.tsx";
 import { stripPageHtml } from "../browser/strip_page_html.ts";
 import { readWebPageMap } from "../browser/web_page_map.ts";
 import type { ActionContext } from "./action_context.ts";
@@ -34,6 +33,7 @@ export async function pageDialog(data: JsonObject, { openPageDialogs }: ActionCo
   const title = readText(data, "title") || new URL(request.url).hostname;
   openPageDialogs.value++;
   try {
+    const { showPageDialog } = await import("../browser/page_dialog.tsx");
     const page = await showPageDialog({ request, script, title });
     return page ? answerOf(page, script, removeScripts) : { closed: true };
   } catch (error) {

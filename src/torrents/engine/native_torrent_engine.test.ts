@@ -14,7 +14,6 @@ import type { TarvixTorrentDownloadStatus } from "../../shared/torrent_status.ts
 import { NativeTorrentEngine } from "./native_torrent_engine.ts";
 import { metadataOptions, type TorrentStreamOptions } from "./stream_options.ts";
 
-const timeout = 30_000;
 const film = randomBytes(5_000_000);
 const options: TorrentStreamOptions = { ...metadataOptions, initialBuffer: 100_000 };
 
@@ -65,7 +64,7 @@ afterAll(async () => {
 
 const read = async (url: string) => Buffer.from(await (await fetch(url)).arrayBuffer());
 
-test("a torrent streams, is joined by its owner alone, and leaves nothing running", { timeout }, async () => {
+test("a torrent streams, is joined by its owner alone, and leaves nothing running", async () => {
   const states = new Set<string>();
   const start = engine.startTorrentStream(films.magnet, options, { onProgress: ({ state }) => states.add(state) });
   const url = await start;
@@ -84,7 +83,7 @@ test("a torrent streams, is joined by its owner alone, and leaves nothing runnin
   expect(await engine.prepareTorrentEngineSwitch(0, place, 2000)).toBe(false);
 });
 
-test("the newest start wins", { timeout }, async () => {
+test("the newest start wins", async () => {
   const first = engine.startTorrentStream(films.magnet, options);
   const second = engine.startTorrentStream(films.magnet, options);
   await expect(first).rejects.toThrow(
@@ -94,7 +93,7 @@ test("the newest start wins", { timeout }, async () => {
   await engine.stopTorrentSession();
 });
 
-test("bad starts fail with their reason", { timeout }, async () => {
+test("bad starts fail with their reason", async () => {
   const fails = (source: string, more: Partial<TorrentStreamOptions>, owner = "player") =>
     expect(engine.startTorrentStream(source, { ...options, ...more }, { owner })).rejects;
   await fails(films.path, { maxTotalCache: 1 }).toThrow("Invalid torrent streaming options");
@@ -106,7 +105,7 @@ test("bad starts fail with their reason", { timeout }, async () => {
   expect(engine.sessionOwner.value).toBeNull();
 });
 
-test("the contents of a torrent are read while a film streams", { timeout }, async () => {
+test("the contents of a torrent are read while a film streams", async () => {
   const url = await engine.startTorrentStream(films.magnet, options);
   const { name, files } = await engine.resolveTorrentMetadata(films.magnet);
   const found = files.map(({ name, length, isVideo, isSubtitle }) => [name, length, isVideo, isSubtitle]);
@@ -123,7 +122,7 @@ test("the contents of a torrent are read while a film streams", { timeout }, asy
   );
 });
 
-test("a whole copy and a background download end in the same finished file", { timeout }, async () => {
+test("a whole copy and a background download end in the same finished file", async () => {
   const { files } = await engine.resolveTorrentMetadata(films.magnet);
   const copied = Promise.withResolvers<TarvixTorrentDownloadStatus>();
   const stopListening = engine.listen({

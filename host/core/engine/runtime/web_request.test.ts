@@ -18,9 +18,7 @@ test("only a few long answers are held at once, and short ones pass them", async
     return requestForScript(service.url + path, "null").then(done, done);
   };
   const asked = Array.from({ length: 8 }, () => ask("/stuck"));
-  await expect
-    .poll(() => stuck.filter((response) => response.writableLength === 0), { timeout: 10_000 })
-    .toHaveLength(8);
+  await expect.poll(() => stuck.filter((response) => response.writableLength === 0)).toHaveLength(8);
   asked.push(ask("/long"));
   await ask("/short");
   await new Promise((resolve) => setTimeout(resolve, 300));

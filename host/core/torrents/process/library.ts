@@ -23,6 +23,10 @@ export interface Wire extends EventEmitter {
   /** `reqq`: how many requests the peer takes at once. */
   readonly peerExtendedHandshake?: { reqq?: number };
   readonly lt_donthave?: { donthave(index: number): void };
+  /** What came of the next message, and what it takes. */
+  readonly _bufferSize: number;
+  readonly _parserSize: number;
+  _write(data: Uint8Array, done: (error: Error | null) => void): void;
   downloadSpeed(): number;
   have(index: number): void;
   destroy(): void;

@@ -5,6 +5,7 @@ import { addressOf, watchForgedBlocks } from "./forged_blocks.ts";
 import { joinWrites } from "./joined_writes.ts";
 import { type LibraryClient, type ParsedTorrent, parseTorrent, WebTorrent, type Wire } from "./library.ts";
 import { SharedTorrent } from "./shared_torrent.ts";
+import { completeMessages } from "./whole_messages.ts";
 
 const largestTorrentFile = 32 * 1024 * 1024;
 
@@ -70,6 +71,7 @@ export class Swarm {
         if (this.#client.blocked.contains(addressOf(wire))) return wire.destroy();
         const peer = [...torrent._peers.values()].find((other) => other.wire === wire);
         if (peer?.conn instanceof Socket) joinWrites(peer.conn);
+        completeMessages(wire);
       });
       watchForgedBlocks(torrent, (address) => this.#ban(address));
       return torrent;

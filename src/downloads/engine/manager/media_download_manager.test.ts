@@ -65,7 +65,7 @@ async function add(path = "/film.m3u8", title = "Mi film"): Promise<MediaDownloa
 
 const current = () => manager.records.value[0]!;
 const reached = (state: MediaDownloadRecord["state"]) =>
-  vi.waitFor(() => expect(current()).toMatchObject({ state }), { timeout: 20_000, interval: 20 });
+  vi.waitFor(() => expect(current()).toMatchObject({ state }), { interval: 20 });
 const workFolders = () => readdir(join(dataFolder, "support/lumora_web_downloads"));
 const noWorkFolders = async () => expect(await workFolders()).toEqual([]);
 async function completed(): Promise<void> {
@@ -98,7 +98,7 @@ function holdPieces(): () => void {
 test("a download that the application's end interrupted waits, and goes on with what is there", async () => {
   const release = holdPieces();
   const { id } = await add();
-  await vi.waitFor(async () => expect(await joinedPieces(id)).toBe(3), { timeout: 10_000 });
+  await vi.waitFor(async () => expect(await joinedPieces(id)).toBe(3));
   await close();
   release();
   service.asked.length = 0;

@@ -18,7 +18,6 @@ import type { DownloadSurroundings, TorrentDownloadSettings } from "./download_s
 import { TorrentDownloadManager } from "./torrent_download_manager.ts";
 import type { TorrentDownloadTask } from "./torrent_download_task.ts";
 
-const timeout = 30_000;
 const gibibyte = 1024 ** 3;
 const film = randomBytes(3_000_000);
 const subtitle = "1\n00:00:01,000 --> 00:00:02,000\nHello\n";
@@ -127,9 +126,7 @@ const later = () => new Promise((resolve) => setTimeout(resolve, 10));
 
 const completed = ({ state }: TorrentDownloadTask) => state === "completed";
 
-test("a torrent is downloaded whole, is known by any of its sources, and goes with its files", {
-  timeout,
-}, async () => {
+test("a torrent is downloaded whole, is known by any of its sources, and goes with its files", {}, async () => {
   const [first, second] = await Promise.all(
     [films.magnet, ` ${films.magnet}`].map((source) => manager.addTorrentTask({ source, displayName: "My: film" })),
   );
@@ -166,7 +163,7 @@ test("a torrent is downloaded whole, is known by any of its sources, and goes wi
   expect(forgotten).toContain(`media:device:${path}`);
 });
 
-test("a download goes on by itself after a restart, and fetches only what is missing", { timeout }, async () => {
+test("a download goes on by itself after a restart, and fetches only what is missing", async () => {
   await seeder.limitSpeed(1_000_000);
   const { id } = await manager.addTorrentTask({ source: films.magnet });
   await reached(id, ({ downloadedBytes }) => downloadedBytes > film.length * 0.4);
@@ -192,7 +189,7 @@ test("a download goes on by itself after a restart, and fetches only what is mis
   expect(manager.tasks.peek()[0]).toMatchObject({ id, state: "paused", downloadSpeedBytes: 0 });
 });
 
-test("the notice tells what runs, and its button pauses everything until it is resumed", { timeout }, async () => {
+test("the notice tells what runs, and its button pauses everything until it is resumed", async () => {
   await seeder.limitSpeed(1_000_000);
   const { id } = await manager.addTorrentTask({ source: films.magnet, displayName: "Film" });
   await reached(id, ({ downloadedBytes }) => downloadedBytes > 0);
@@ -211,7 +208,7 @@ test("the notice tells what runs, and its button pauses everything until it is r
   expect(notices.at(-1)).toMatchObject({ active: 0, completed: 1 });
 });
 
-test("a torrent is added only when it fits beside what others still need", { timeout }, async () => {
+test("a torrent is added only when it fits beside what others still need", async () => {
   freeBytes = 10 * gibibyte;
   settings = { ...settings, minFreeSpace: gibibyte };
   const add = (letter: string, length: number) =>
@@ -256,7 +253,7 @@ test("a torrent is added only when it fits beside what others still need", { tim
   expect(forgotten).toEqual([`library:torrent:${other.id}:0`]);
 });
 
-test("a folder that the user granted takes the files, and loses them with the task", { timeout }, async () => {
+test("a folder that the user granted takes the files, and loses them with the task", async () => {
   const granted = join(await realpath(ownFolder), "Films");
   await mkdir(granted);
   const downloadDirectory = await device.platform
@@ -273,7 +270,7 @@ test("a folder that the user granted takes the files, and loses them with the ta
   expect(await readdir(granted)).toEqual([]);
 });
 
-test("what fails says why, can be tried again, and holds up nothing else", { timeout }, async () => {
+test("what fails says why, can be tried again, and holds up nothing else", async () => {
   const damaged = `${device.platform.directories.temporary}/damaged.torrent`;
   await writeFile(damaged, "d4:infod6:lengthi-5eee");
   await expect(manager.addTorrentTask({ source: damaged })).rejects.toThrow("The torrent file is damaged.");
@@ -291,7 +288,7 @@ test("what fails says why, can be tried again, and holds up nothing else", { tim
   await reached(id, completed);
 });
 
-test("a film that the player kept whole is not downloaded again", { timeout }, async () => {
+test("a film that the player kept whole is not downloaded again", async () => {
   const metadata = await manager.resolveMetadata(films.magnet);
   const { index } = metadata.files.find(({ isVideo }) => isVideo)!;
   const selectedFileIndexes = new Set([index]);
