@@ -30,6 +30,7 @@ import type { MediaDownloads } from "../../engine/records/media_downloads.ts";
 import { playLocalMedia } from "../play_local_media.ts";
 import { webDownloadMenu } from "./web_download_menu.tsx";
 import { downloadProgress, statusLine, tracksLine } from "./web_download_texts.ts";
+import "../../../ui_kit/cards/download_card.css";
 import "./web_download_tile.css";
 
 const stateIcons: Readonly<Record<MediaDownloadTaskState, Icon>> = {
@@ -53,13 +54,13 @@ export function WebDownloadTile({ record, downloads }: WebDownloadProps) {
   const { state, analysis, error } = record;
   const StateIcon = stateIcons[state];
   return (
-    <article class="web-download" data-state={state} data-key={record.id}>
+    <article class="web-download download-card download-state" data-state={state} data-key={record.id}>
       <header class="web-download__head">
-        <span class="web-download__state">
+        <span class="download-card__state">
           <StateIcon size={24} aria-hidden="true" />
         </span>
         <div class="web-download__texts">
-          <h3 class="web-download__title">{analysis.title}</h3>
+          <h3 class="download-card__title">{analysis.title}</h3>
           <p class="web-download__tracks">{tracksLine(record)}</p>
         </div>
         <MenuButton
@@ -69,11 +70,11 @@ export function WebDownloadTile({ record, downloads }: WebDownloadProps) {
         />
       </header>
       <ProgressLine value={downloadProgress(record)} label={analysis.title} />
-      <div class="web-download__foot">
-        <p class="web-download__status">{statusLine(record)}</p>
+      <div class="download-card__foot">
+        <p class="download-card__status">{statusLine(record)}</p>
         <DownloadButtons record={record} downloads={downloads} />
       </div>
-      {error?.trim() && <p class="web-download__error">{error}</p>}
+      {error?.trim() && <p class="download-card__error">{error}</p>}
     </article>
   );
 }
@@ -112,7 +113,7 @@ function FinishedButtons({ record }: { readonly record: MediaDownloadRecord }) {
       )}
       <PillButton
         small
-        class="web-download__play"
+        class="download-card__play"
         icon={PlayCircleIcon}
         label={pick("Reproducir", "Play")}
         name={pick("Reproducir", "Play")}

@@ -26,6 +26,7 @@ import { openTaskDetails } from "../open_task_details.ts";
 import { confirmRemoveTask } from "./confirm_remove_task.tsx";
 import { castFromTask, copyMagnetLink, openTaskFolder, pauseTask, playFromTask, resumeTask } from "./task_actions.ts";
 import { detailLine, shownProgress, stateIcon, statusLine } from "./task_texts.ts";
+import "../../../ui_kit/cards/download_card.css";
 import "./task_tile.css";
 
 interface TaskTileProps {
@@ -78,22 +79,22 @@ export function TaskTile({ id, offersCast }: TaskTileProps) {
     },
   ];
   return (
-    <article class="task-tile" data-state={state} data-key={id}>
+    <article class="task-tile download-card download-state" data-state={state} data-key={id}>
       <div class="task-tile__head">
         <button type="button" class="task-tile__open" onClick={on((task) => openTaskDetails(task, offersCast))}>
-          <span class="task-tile__state">
+          <span class="download-card__state">
             <StateIcon size={24} aria-hidden="true" />
           </span>
           <span class="task-tile__texts">
-            <span class="task-tile__name">{name}</span>
+            <span class="download-card__title">{name}</span>
             <span class="task-tile__details">{details}</span>
           </span>
         </button>
         <MenuButton icon={MoreIcon} name={pick("Más acciones", "More actions")} entries={menu} />
       </div>
       <Progress task={task} />
-      <div class="task-tile__foot">
-        <p class="task-tile__status">{status}</p>
+      <div class="download-card__foot">
+        <p class="download-card__status">{status}</p>
         {isPausable && <Action icon={PauseIcon} name={pick("Pausar", "Pause")} onTap={on(pauseTask)} />}
         {(state === "paused" || state === "cancelled") && (
           <Action icon={PlayIcon} name={pick("Reanudar", "Resume")} onTap={on(resumeTask)} />
@@ -102,7 +103,7 @@ export function TaskTile({ id, offersCast }: TaskTileProps) {
         {canPlay && (
           <PillButton
             small
-            class="task-tile__play"
+            class="download-card__play"
             icon={PlayCircleIcon}
             label={pick("Reproducir", "Play")}
             name={pick("Reproducir", "Play")}
@@ -111,7 +112,7 @@ export function TaskTile({ id, offersCast }: TaskTileProps) {
         )}
         {canCast && <Action icon={CastIcon} name={pick("Enviar a TV", "Cast to TV")} onTap={on(castFromTask)} />}
       </div>
-      {error && <p class="task-tile__error">{torrentFaultText(error)}</p>}
+      {error && <p class="download-card__error">{torrentFaultText(error)}</p>}
     </article>
   );
 }
