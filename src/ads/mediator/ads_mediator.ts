@@ -4,6 +4,7 @@ import type { AdIdProvider } from "../networks/ad_ids.ts";
 import type { AdSdk } from "../networks/ad_sdk.ts";
 import type { BannerAdUnit, FullScreenAdUnit } from "../networks/ad_unit.ts";
 import { createBannerUnit, createFullScreenUnits } from "../networks/create_units.ts";
+import { within } from "../within.ts";
 import { AdLogger } from "./ad_logger.ts";
 import { NetworkRetryBackoff } from "./retry_backoff.ts";
 
@@ -18,6 +19,8 @@ interface MediatorConfiguration {
   readonly retryBaseMs: number;
   readonly retryMaxMs: number;
 }
+
+const silence = "The ad network does not answer";
 
 type Timer = ReturnType<typeof setTimeout> | undefined;
 
@@ -35,7 +38,6 @@ export class AdsMediator {
   /** Grows with each configuration: a pass of an older one stops. */
   #generation = 0;
   #loadingNetwork: AdNetwork | null = null;
-  #readyNetwork: AdNetwork | null = null;
   #retryTimer: Timer;
   #reloadTimer: Timer;
 
@@ -110,7 +112,7 @@ export class AdsMediator {
     const ids = this.ids?.idsFor(network);
     if (!ids || !this.#configuration) throw new Error(`${network} is not configured`);
     const { loadTimeoutMs, preloadRewarded } = this.#configuration;
-    const isReady = await within(loadTimeoutMs, this.#sdk.initialise(ids.appId)).catch(() => false);
+    const isReady = await within(loadTimeoutMs, this.#sdk.initialise(ids.appId), silence).catch(() => false);
     this.events.emit({ type: "adNetworkInitialized", adNetwork: network, adUnitType: null, data: isReady });
     if (!isReady) throw new Error(`${network} does not know the application`);
     const units = createFullScreenUnits(network, ids, preloadRewarded, this.#sdk, this.events);
@@ -141,14 +143,14 @@ export class AdsMediator {
   async #load(unit: FullScreenAdUnit, generation: number): Promise<boolean> {
     const { network } = unit;
     this.#loadingNetwork = network;
-    await within(this.#configuration!.loadTimeoutMs, unit.load()).catch(() => {});
+    await within(this.#configuration!.loadTimeoutMs, unit.load(), silence).catch(() => {});
     if (this.#loadingNetwork === network) this.#loadingNetwork = null;
     if (generation !== this.#generation) return true;
     const first = this.#firstLoaded();
     if (!first) return false;
     // A network further down may have been quicker; the best one stays.
     for (const other of this.#orderedInterstitials()) if (other !== first && other.isLoaded) other.dispose();
-    this.#keepReady(first.network);
+    this.#noteSuccess(first.network);
     return true;
   }
 
@@ -156,21 +158,19 @@ export class AdsMediator {
     if (type === "adLoaded") {
       if (adNetwork === this.#loadingNetwork) return;
       // Later than anybody waited for it.
-      if (this.#firstLoaded()?.network === adNetwork) this.#keepReady(adNetwork);
-      else if (adNetwork !== this.#readyNetwork) this.#interstitialOf(adNetwork)?.dispose();
+      if (this.#firstLoaded()?.network === adNetwork) this.#noteSuccess(adNetwork);
+      else this.#interstitialOf(adNetwork)?.dispose();
       return;
     }
-    if (type === "adShowed" || type === "adDismissed" || type === "adFailedToShow") this.#readyNetwork = null;
     if (type === "adFailedToShow") this.#backoff.recordFailure(adNetwork);
     if (type !== "adDismissed" && type !== "adFailedToShow") return;
     clearTimeout(this.#reloadTimer);
     this.#reloadTimer = setTimeout(() => void this.ensureInterstitial(), this.#configuration?.reloadDelayMs);
   }
 
-  #keepReady(network: AdNetwork): void {
+  #noteSuccess(network: AdNetwork): void {
     this.#backoff.reset(network);
     clearTimeout(this.#retryTimer);
-    this.#readyNetwork = network;
   }
 
   #scheduleRetry(): void {
@@ -191,17 +191,5 @@ export class AdsMediator {
 
   #firstLoaded(): FullScreenAdUnit | null {
     return this.#orderedInterstitials().find((unit) => unit.isLoaded) ?? null;
-  }
-}
-
-async function within<T>(limitMs: number, work: Promise<T>): Promise<T> {
-  let timer: Timer;
-  const late = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error("The ad network does not answer")), limitMs);
-  });
-  try {
-    return await Promise.race([work, late]);
-  } finally {
-    clearTimeout(timer);
   }
 }

@@ -6,6 +6,7 @@ import { PillButton } from "../../ui_kit/index.ts";
 import type { AdsMediator } from "../mediator/ads_mediator.ts";
 import type { AdNetwork } from "../networks/ad_events.ts";
 import { hostAdSdk } from "../networks/host_ad_sdk.ts";
+import { within } from "../within.ts";
 import { AdBadge } from "./ad_badge.tsx";
 import { type BannerCandidate, buildBannerCandidates } from "./banner_candidates.ts";
 import "./fallback_banner_ad.css";
@@ -27,7 +28,7 @@ export function FallbackBannerAd({ mediator, networks, preferNative }: FallbackB
     const candidates = mediator.ids ? buildBannerCandidates(mediator.ids, preferNative, networks) : [];
     void (async () => {
       for (const candidate of candidates) {
-        const creative = await creativeOf(mediator, candidate, gone.signal);
+        const creative = await creativeOf(mediator, candidate);
         if (gone.signal.aborted) return;
         if (creative) return setChosen({ candidate, creative });
       }
@@ -52,19 +53,11 @@ export function FallbackBannerAd({ mediator, networks, preferNative }: FallbackB
 }
 
 /** Null when this network has none in time. */
-async function creativeOf(
-  mediator: AdsMediator,
-  candidate: BannerCandidate,
-  gone: AbortSignal,
-): Promise<AdCreative | null> {
+async function creativeOf(mediator: AdsMediator, candidate: BannerCandidate): Promise<AdCreative | null> {
   const name = candidate.network + (candidate.isNative ? " (native)" : "");
   log(`Trying the banner of ${name}.`);
-  const late = new Promise<never>((_, reject) => {
-    const timer = setTimeout(() => reject(new Error("timeout of 15 s")), timeoutMs);
-    gone.addEventListener("abort", () => clearTimeout(timer));
-  });
   try {
-    const creative = await Promise.race([load(mediator, candidate), late]);
+    const creative = await within(timeoutMs, load(mediator, candidate), "timeout of 15 s");
     log(`Banner chosen: ${name}.`);
     return creative;
   } catch (error) {

@@ -22,10 +22,9 @@ afterEach(async () => {
 const address = "https://example.org/a.apk";
 const other = "https://example.org/b.apk";
 
-function knowing(versionCode: number, entry: Record<string, unknown> | null, isStore = false) {
+function knowing(versionCode: number, entry: Record<string, unknown> | null, isStoreInstall = false) {
   return {
-    readDeviceInfo: async () => ({ channel: "lite", versionCode, abi: "linux-x64" }) as const,
-    isStoreInstall: async () => isStore,
+    readDeviceInfo: async () => ({ channel: "lite", versionCode, abi: "linux-x64", isStoreInstall }) as const,
     fetchSignedEntry: async () => entry,
   };
 }

@@ -3,18 +3,8 @@ import { channelNames, platform } from "../../platform/index.ts";
 import type { AppUpdateApk } from "../../shared/app_update.ts";
 import { isJsonObject, type JsonObject } from "../../shared/json/ordered_json.ts";
 import { errorText, log } from "../../shared/log.ts";
+import { readDeviceInfo } from "./device_info.ts";
 import { downloadPackage } from "./download_package.ts";
-
-/** The update channel of this application. */
-const updateChannel = "lite";
-
-export interface AppUpdateDeviceInfo {
-  readonly channel: typeof updateChannel;
-  /** 0 when unknown. */
-  readonly versionCode: number;
-  /** The kind of machine that packages are made for. */
-  readonly abi: string | null;
-}
 
 type AppInstallResult = "started" | "needsPermission" | "hashMismatch" | "failed";
 
@@ -22,23 +12,7 @@ type AppInstallResult = "started" | "needsPermission" | "hashMismatch" | "failed
 export class AppUpdater {
   readonly #client = platform().createHttpClient();
 
-  async readDeviceInfo(): Promise<AppUpdateDeviceInfo> {
-    try {
-      const { versionCode, abi } = await this.#info();
-      if (!Number.isFinite(versionCode ?? 0)) throw new Error("the version code is no number");
-      return { channel: updateChannel, versionCode: Math.trunc(versionCode ?? 0), abi: abi ?? null };
-    } catch (error) {
-      log(`AppUpdate: info unavailable (${errorText(error)})`);
-      return { channel: updateChannel, versionCode: 0, abi: null };
-    }
-  }
-
-  async isStoreInstall(): Promise<boolean> {
-    return this.#info().then(
-      ({ installer }) => installer === "com.android.vending",
-      () => false,
-    );
-  }
+  readonly readDeviceInfo = readDeviceInfo;
 
   /** What was announced and is signed; else null. */
   async fetchSignedEntry(channel: string): Promise<JsonObject | null> {
@@ -81,9 +55,5 @@ export class AppUpdater {
     } catch (error) {
       log(`AppUpdate: settings unavailable (${errorText(error)})`);
     }
-  }
-
-  #info() {
-    return platform().channel(channelNames.appUpdate).invoke("info");
   }
 }

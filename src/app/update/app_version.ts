@@ -1,5 +1,5 @@
-import { channelNames, platform } from "../../platform/index.ts";
-import { isJsonObject } from "../../shared/json/ordered_json.ts";
+import { platform } from "../../platform/index.ts";
+import { readDeviceInfo } from "./device_info.ts";
 
 export interface AppVersionInfo {
   readonly versionName: string;
@@ -10,15 +10,6 @@ export interface AppVersionInfo {
 /** The installed version; its number comes from the platform's update service where that knows it. */
 export async function loadAppVersionInfo(): Promise<AppVersionInfo> {
   const { versionName, versionCode, packageName } = platform().package;
-  const installed = await readInstalledVersionCode();
+  const { versionCode: installed } = await readDeviceInfo();
   return { versionName, build: String(installed > 0 ? installed : versionCode), packageName };
-}
-
-async function readInstalledVersionCode(): Promise<number> {
-  try {
-    const info = await platform().channel(channelNames.appUpdate).invoke("info");
-    return isJsonObject(info) ? Math.trunc(Number(info.versionCode)) || 0 : 0;
-  } catch {
-    return 0;
-  }
 }

@@ -2,19 +2,20 @@ import { platform } from "../../platform/index.ts";
 import { type AppUpdateApk, type AppUpdateDecision, noAppUpdate } from "../../shared/app_update.ts";
 import { isJsonObject, type JsonObject } from "../../shared/json/ordered_json.ts";
 import { webAddress } from "../../shared/web_address.ts";
-import type { AppUpdateDeviceInfo, AppUpdater } from "./app_updater.ts";
+import type { AppUpdater } from "./app_updater.ts";
+import type { AppUpdateDeviceInfo } from "./device_info.ts";
 
 /** The newest optional update that the user put off. */
 const dismissedKey = "appUpdateDismissedVersionCode";
 
 /** `storeEntry` says what is newest for those who have the application from the store at `storeAddress`. */
 export async function decideAppUpdate(
-  updater: Pick<AppUpdater, "readDeviceInfo" | "isStoreInstall" | "fetchSignedEntry">,
+  updater: Pick<AppUpdater, "readDeviceInfo" | "fetchSignedEntry">,
   storeEntry: JsonObject,
   storeAddress: string,
 ): Promise<AppUpdateDecision> {
   const device = await updater.readDeviceInfo();
-  const entry = (await updater.isStoreInstall())
+  const entry = device.isStoreInstall
     ? { ...storeEntry, url: storeAddress }
     : latestFromSigned(await updater.fetchSignedEntry(device.channel));
   const decision = entry && device.versionCode > 0 ? decisionFor(device, entry) : noAppUpdate;
