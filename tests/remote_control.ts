@@ -14,9 +14,10 @@ export async function press(page: Page, key: string, arrivesAt: string | RegExp)
   await expectFocus(page, arrivesAt);
 }
 
-export async function pressUntil(page: Page, key: string, wanted: RegExp) {
-  for (let presses = 0; !wanted.test(await focusedKey(page)); presses++) {
-    if (presses === 12) throw new Error(`${key} doesn't lead to ${wanted}`);
+/** `focused` says what to look at; by default, the name in the code. */
+export async function pressUntil(page: Page, key: string, wanted: RegExp, focused = focusedKey) {
+  for (let presses = 0; !wanted.test(await focused(page)); presses++) {
+    if (presses === 12) throw new Error(`${key} doesn't lead to ${wanted} but to ${await focused(page)}`);
     await page.keyboard.press(key);
   }
 }

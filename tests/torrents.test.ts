@@ -3,7 +3,7 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, inject, test } from "vitest";
 import { inFront, startApp } from "./harness.ts";
-import { expectFocus, press } from "./remote_control.ts";
+import { expectFocus, press, pressUntil } from "./remote_control.ts";
 
 async function magnetOfLandscapes(): Promise<string> {
   const { origin } = new URL(String(inject("sampleSettings").engineUrl));
@@ -14,12 +14,7 @@ const focusedName = (page: Page) =>
   page.evaluate(() => document.activeElement?.getAttribute("aria-label") ?? document.activeElement?.textContent ?? "");
 
 /** Presses the key until the focus is on a control of that name. */
-async function pressTo(page: Page, key: string, name: RegExp) {
-  for (let presses = 0; !name.test(await focusedName(page)); presses++) {
-    if (presses === 12) throw new Error(`${key} doesn't lead to ${name} but to ${await focusedName(page)}`);
-    await page.keyboard.press(key);
-  }
-}
+const pressTo = (page: Page, key: string, name: RegExp) => pressUntil(page, key, name, focusedName);
 
 test("with a remote control alone, films of a torrent are chosen, downloaded, played and deleted", async () => {
   const app = await startApp({ tv: true });

@@ -1,4 +1,5 @@
 import type { ComponentType } from "preact";
+import { percentDecoded } from "../shared/web_address.ts";
 
 export type Transition = "fade" | "slide";
 
@@ -29,7 +30,7 @@ export function matchRoute(routes: readonly Route[], name: string): RouteMatch |
     if (wanted.length !== given.length) continue;
     if (!wanted.every((part, index) => part.startsWith(":") || part === given[index])) continue;
     const parameters = wanted.flatMap((part, index) =>
-      part.startsWith(":") ? [[part.slice(1), decodeSegment(given[index]!)]] : [],
+      part.startsWith(":") ? [[part.slice(1), percentDecoded(given[index]!)]] : [],
     );
     return { route, parameters: Object.fromEntries(parameters) };
   }
@@ -38,12 +39,4 @@ export function matchRoute(routes: readonly Route[], name: string): RouteMatch |
 
 function joinedFrom(start: number, segments: readonly string[]): readonly string[] {
   return start < segments.length ? [...segments.slice(0, start), segments.slice(start).join("/")] : segments;
-}
-
-function decodeSegment(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
 }

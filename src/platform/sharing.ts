@@ -15,6 +15,9 @@ export interface Sharing {
    * opened.
    */
   openOutside(address: string): Promise<boolean>;
-  /** A browser tab in front, or a page of this application on a TV; opened at the tap and given its address later; `close` when there is none after all. */
+  /**
+   * A browser tab in front, or a page of this application on a TV; opened at the tap and given its address later; `close`
+   * when there is none after all.
+   */
   openTab(): { show(address: string): void; close(): void };
 }

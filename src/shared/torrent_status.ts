@@ -1,4 +1,4 @@
-import { isJsonObject } from "./json/ordered_json.ts";
+import { integerOr, objectOrEmpty, textOr } from "./json/lenient_json.ts";
 
 const torrentProgressStates = [
   "unknown",
@@ -94,18 +94,7 @@ export function bufferedBytes({ initialBufferBytes, progress }: TarvixTorrentPro
 
 /** As the parameters of the player's event. */
 export function torrentProgressToMap(progress: TarvixTorrentProgress) {
-  const { state, downloadSpeedBytes, initialBufferBytes, ...rest } = progress;
-  return {
-    state,
-    progress: rest.progress,
-    downloadSpeedBytes,
-    initialBufferBytes,
-    bufferedBytes: bufferedBytes(progress),
-    fileName: rest.fileName,
-    connectedSeeders: rest.connectedSeeders,
-    connectedLeechers: rest.connectedLeechers,
-    knownPeers: rest.knownPeers,
-  };
+  return { ...progress, bufferedBytes: bufferedBytes(progress) };
 }
 
 export function isSubtitleReady({ state, path }: TarvixTorrentSubtitle): boolean {
@@ -127,12 +116,11 @@ export function videoFiles({ files }: TarvixTorrentMetadata): TarvixTorrentFile[
 }
 
 export function torrentFileFromMap(map: unknown): TarvixTorrentFile {
-  const { index, name, length, isVideo, isSubtitle } = isJsonObject(map) ? map : {};
-  const whole = (value: unknown, missing: number) => (typeof value === "number" ? Math.trunc(value) : missing);
+  const { index, name, length, isVideo, isSubtitle } = objectOrEmpty(map);
   return {
-    index: whole(index, -1),
-    name: typeof name === "string" ? name : "",
-    length: whole(length, 0),
+    index: integerOr(index, -1),
+    name: textOr(name, ""),
+    length: integerOr(length, 0),
     isVideo: isVideo === true,
     isSubtitle: isSubtitle === true,
   };

@@ -9,7 +9,7 @@ import { NextIcon } from "../icons.ts";
 import { useMeasuredWidth } from "../layout/measured_width.ts";
 import { useKeptScroll, usePlaceKey } from "../layout/page_place.tsx";
 import { px } from "../layout/pixels.ts";
-import { linesToDraw, useVisibleLines } from "../layout/visible_lines.ts";
+import { cellsToDraw, useVisibleLines } from "../layout/visible_lines.ts";
 import { pick } from "../texts/app_localizations.ts";
 import { MediaListCard } from "./media_list_card.tsx";
 import { NowPlayingCard } from "./now_playing_card.tsx";
@@ -75,9 +75,10 @@ function GridView(props: MediaGridProps & { readonly items: readonly ItemBox[] }
     : isEpisodes && form === "sliver"
       ? episodePageTiles(width)
       : gridTiles(isEpisodes, width, isCompact);
-  const count = items.length + (isLoading ? (isRow ? skeletons : Math.max(tiles.columns * 2, 1)) : 0);
+  const awaited = isLoading ? (isRow ? skeletons : Math.max(tiles.columns * 2, 1)) : 0;
   const hasLastCard = isRow && !isLoading && items.length > 0 && props.onSeeAll !== undefined;
-  const lines = isRow ? count + (hasLastCard ? 1 : 0) : Math.ceil(count / tiles.columns);
+  const count = items.length + awaited + (hasLastCard ? 1 : 0);
+  const lines = Math.ceil(count / tiles.columns);
   const step = isRow ? tiles.width + tiles.gap : tiles.height + tiles.lineGap;
   const range = useVisibleLines(list, { axis: isRow ? "horizontal" : "vertical", count: width > 0 ? lines : 0, step });
   const place = usePlaceKey(viewKey ?? form);
@@ -100,11 +101,7 @@ function GridView(props: MediaGridProps & { readonly items: readonly ItemBox[] }
   }, [isEndNear, items.length]);
 
   const cards = useCards(props, tiles, isRow, isEpisodes, playingIndex);
-  const perLine = isRow ? 1 : tiles.columns;
-  const focusedLine = focusedIndex === null ? null : Math.floor(focusedIndex / perLine);
-  const indices = linesToDraw(range, width > 0 ? focusedLine : null, lines)
-    .flatMap((line) => Array.from({ length: perLine }, (_, column) => line * perLine + column))
-    .filter((index) => index < (hasLastCard ? lines : count));
+  const indices = cellsToDraw(range, width > 0 ? focusedIndex : null, tiles.columns, count);
 
   const size = isRow
     ? { width: px(lines * step - tiles.gap), height: px(tiles.height) }

@@ -15,7 +15,7 @@ export function focusRegion(): HTMLElement {
 export function keepFocusInside(scope: HTMLElement): () => void {
   const before = focusedElement();
   scopes.push(scope);
-  if (!scope.contains(document.activeElement)) firstControl(scope).focus({ preventScroll: true });
+  focusTopDialog();
   return () => {
     const index = scopes.indexOf(scope);
     if (index < 0) return;

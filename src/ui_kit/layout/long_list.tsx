@@ -3,7 +3,7 @@ import { useRef, useState } from "preact/hooks";
 import { useMeasuredWidth } from "./measured_width.ts";
 import { usePlaceKey } from "./page_place.tsx";
 import { px } from "./pixels.ts";
-import { linesToDraw, useVisibleLines } from "./visible_lines.ts";
+import { cellsToDraw, useVisibleLines } from "./visible_lines.ts";
 
 /** In logical pixels. */
 export interface CellLayout {
@@ -65,10 +65,7 @@ export function LongList<T>({ items, keyOf, layout, draw, viewKey, label }: Long
     );
   };
 
-  const focusedLine = width > 0 && focusedIndex >= 0 ? Math.floor(focusedIndex / columns) : null;
-  const indices = linesToDraw(range, focusedLine, lines)
-    .flatMap((line) => Array.from({ length: columns }, (_, column) => line * columns + column))
-    .filter((index) => index < items.length);
+  const focusedCell = width > 0 && focusedIndex >= 0 ? focusedIndex : null;
   return (
     // biome-ignore lint/a11y/useSemanticElements: its entries are buttons
     <div
@@ -85,7 +82,7 @@ export function LongList<T>({ items, keyOf, layout, draw, viewKey, label }: Long
       }}
       onBlurCapture={() => setFocusedKey(null)}
     >
-      {indices.map(cellAt)}
+      {cellsToDraw(range, focusedCell, columns, items.length).map(cellAt)}
     </div>
   );
 }

@@ -98,6 +98,14 @@ export function linesToDraw({ first, end }: LineRange, focusedLine: number | nul
   return [...lines].sort((a, b) => a - b);
 }
 
+/** The same for cells of which so many stand in a line. */
+export function cellsToDraw(range: LineRange, focusedCell: number | null, columns: number, count: number): number[] {
+  const focusedLine = focusedCell === null ? null : Math.floor(focusedCell / columns);
+  return linesToDraw(range, focusedLine, Math.ceil(count / columns))
+    .flatMap((line) => Array.from({ length: columns }, (_, column) => line * columns + column))
+    .filter((cell) => cell < count);
+}
+
 /** What the scrolling views around the element leave to be seen. */
 function visibleFrame(element: HTMLElement) {
   const frame = { left: 0, top: 0, right: innerWidth, bottom: innerHeight };
