@@ -33,10 +33,6 @@ export class AwakeGuard {
     this.#keeper = null;
   }
 
-  isHeldBy(holder: string): boolean {
-    return this.#holders.has(holder);
-  }
-
   close(): void {
     for (const holder of [...this.#holders.keys()]) this.end(holder);
   }

@@ -61,7 +61,7 @@ export function createCastSenders({ lentFiles, resolvePath, log }: CastSendersOp
       return done;
     },
     startGatewayGuard: () => {
-      if (!guard.isHeldBy("gateway")) guard.hold("gateway");
+      guard.hold("gateway");
       return done;
     },
     stopGatewayGuard: () => {

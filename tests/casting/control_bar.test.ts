@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from "vitest";
 import { type FakeRenderer, startFakeRenderer } from "../../src/cast/dlna/testing/fake_renderer.ts";
 import { inFront, startApp } from "../harness.ts";
+import { connectTo, sendTo } from "./television.ts";
 
 let television: FakeRenderer | null = null;
 afterEach(async () => {
@@ -18,13 +19,9 @@ test("a film goes to a television in the network and is steered from any page; n
   const spotlight = inFront(page).locator(".spotlight__row > *").first();
   const before = await spotlight.boundingBox();
 
-  await page.getByRole("button", { name: "Transmitir" }).click();
-  await page.getByRole("button", { name: new RegExp(name) }).click();
-  await page.getByRole("button", { name: "Entendido" }).click();
+  await connectTo(page, "Transmitir", name);
   await inFront(page).getByRole("button", { name: "Vértice" }).first().click();
-  await inFront(page).getByText("Ver ahora").click();
-  await page.getByRole("button", { name: `Enviar a ${name}` }).click();
-  await page.getByRole("button", { name: "Enviar", exact: true }).click();
+  await sendTo(page, name);
   await expect.poll(() => television!.state).toBe("PLAYING");
 
   await page.goBack();

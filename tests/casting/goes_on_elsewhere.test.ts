@@ -1,7 +1,6 @@
-import type { Page } from "playwright-core";
 import { afterEach, expect, test } from "vitest";
 import { inFront, startApp } from "../harness.ts";
-import { connectTo, startTelevision, type Television } from "./television.ts";
+import { connectTo, sendTo, startTelevision, type Television } from "./television.ts";
 
 const name = `TV ${process.pid}`;
 let television: Television | null = null;
@@ -15,12 +14,6 @@ async function start() {
   return { app, page: app.page, television };
 }
 
-async function send(page: Page): Promise<void> {
-  await inFront(page).locator(".details-primary-action", { hasText: "Ver ahora" }).click();
-  await page.getByRole("button", { name: `Enviar a ${name}` }).click();
-  await page.getByRole("button", { name: "Enviar", exact: true }).click();
-}
-
 test("past a dead source a film plays on the television, and each film goes on from its own place", async () => {
   const { app, page, television } = await start();
   const second = async () => (await television.film()).currentTime;
@@ -32,7 +25,7 @@ test("past a dead source a film plays on the television, and each film goes on f
     await inFront(page).locator(".poster-card[data-key$=seven-keys]").first().click();
   };
   await openFirst();
-  await send(page);
+  await sendTo(page, name);
   await expect.poll(second).toBeGreaterThan(1);
 
   await page.locator(".cast-mini-bar__open").click();
@@ -51,11 +44,11 @@ test("past a dead source a film plays on the television, and each film goes on f
   await page.goBack();
   await page.goBack();
   await inFront(page).getByRole("button", { name: "Vértice" }).first().click();
-  await send(page);
+  await sendTo(page, name);
   await expect.poll(second).toBeLessThan(30);
   await page.goBack();
   await openFirst();
-  await send(page);
+  await sendTo(page, name);
   await expect.poll(second).toBeGreaterThan(60);
 
   await page.reload();
@@ -80,7 +73,7 @@ test("a film that plays here goes on at the television, and here again from ther
   await player.locator("time", { hasText: "1:1" }).waitFor();
   await page.keyboard.press("i");
 
-  await send(page);
+  await sendTo(page, name);
   await expect.poll(async () => (await television.film()).currentTime).toBeGreaterThan(64);
   expect(await here()).toMatchObject({ paused: true });
   await expect.poll(async () => (await television.film()).currentTime).toBeGreaterThan(77);

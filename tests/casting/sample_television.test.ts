@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from "vitest";
 import { inFront, startApp } from "../harness.ts";
-import { connectTo, startTelevision, type Television } from "./television.ts";
+import { connectTo, sendTo, startTelevision, type Television } from "./television.ts";
 
 let television: Television | null = null;
 afterEach(() => television?.turnOff());
@@ -20,9 +20,7 @@ test.each([
     await page.getByRole("button", { name: "Omitir" }).click();
     await connectTo(page, button, name);
     await inFront(page).getByRole("button", { name: "Vértice" }).first().click();
-    await inFront(page).getByText("Ver ahora").click();
-    await page.getByRole("button", { name: `Enviar a ${name}` }).click();
-    await page.getByRole("button", { name: "Enviar", exact: true }).click();
+    await sendTo(page, name);
 
     await expect.poll(async () => (await film()).currentTime).toBeGreaterThan(1);
     await page.goBack();

@@ -3,6 +3,7 @@ import { once } from "node:events";
 import { resolve } from "node:path";
 import { createInterface } from "node:readline";
 import type { Page } from "playwright-core";
+import { inFront } from "../harness.ts";
 
 const main = resolve(import.meta.dirname, "../../sample/receivers/main.ts");
 
@@ -36,4 +37,11 @@ export async function connectTo(page: Page, button: string, name: string): Promi
   await page.getByRole("button", { name: button }).click();
   await page.getByRole("button", { name: new RegExp(name) }).click();
   await page.getByRole("button", { name: "Entendido" }).click();
+}
+
+/** The title whose page is in front. */
+export async function sendTo(page: Page, name: string): Promise<void> {
+  await inFront(page).locator(".details-primary-action", { hasText: "Ver ahora" }).click();
+  await page.getByRole("button", { name: `Enviar a ${name}` }).click();
+  await page.getByRole("button", { name: "Enviar", exact: true }).click();
 }

@@ -1,7 +1,7 @@
-import { connect } from "node:net";
 import type { JsonObject } from "../../../src/shared/json/ordered_json.ts";
 import { type FoundService, ServiceBrowser } from "../discovery/service_browser.ts";
 import { type AirPlayFeatures, readFeatures } from "./airplay_features.ts";
+import { openSocket } from "./open_socket.ts";
 
 interface AirPlayReceiversOptions {
   onUpsert(device: JsonObject): void;
@@ -104,15 +104,8 @@ function describe(features: AirPlayFeatures, reachable: boolean): { description:
   return { description: description!, englishDescription: englishDescription! };
 }
 
-function answers(address: string, port: number): Promise<boolean> {
-  return new Promise((resolve) => {
-    const socket = connect({ host: address, port });
-    const end = (answered: boolean) => {
-      clearTimeout(limit);
-      socket.destroy();
-      resolve(answered);
-    };
-    const limit = setTimeout(() => end(false), answersWithinMs);
-    socket.once("connect", () => end(true)).once("error", () => end(false));
-  });
+async function answers(address: string, port: number): Promise<boolean> {
+  const socket = await openSocket(address, port, answersWithinMs).catch(() => null);
+  socket?.destroy();
+  return socket !== null;
 }

@@ -1,4 +1,5 @@
-import { connect, type Socket } from "node:net";
+import type { Socket } from "node:net";
+import { noAnswer, openSocket } from "./open_socket.ts";
 import { type RtspMessage, RtspMessageReader, writeRtspMessage } from "./rtsp_messages.ts";
 import { channelKeys, SealedChannel } from "./sealed_channel.ts";
 
@@ -11,13 +12,6 @@ export interface ControlRequest {
 
 export interface ControlAnswer extends RtspMessage {
   readonly status: number;
-}
-
-/** The receiver went away, or never was there. */
-class ReceiverLostError extends Error {
-  constructor(message = "The receiver does not answer.") {
-    super(message);
-  }
 }
 
 const connectWithinMs = 5000;
@@ -39,7 +33,6 @@ export class ControlConnection {
   private constructor(socket: Socket) {
     this.#socket = socket;
     socket.on("data", (bytes) => this.#read(bytes));
-    socket.on("error", () => {});
     socket.once("close", () => {
       const wasOver = this.#isOver;
       this.#finish();
@@ -47,19 +40,8 @@ export class ControlConnection {
     });
   }
 
-  static open(address: string, port: number): Promise<ControlConnection> {
-    return new Promise((resolve, reject) => {
-      const socket = connect({ host: address, port });
-      const limit = setTimeout(() => socket.destroy(new ReceiverLostError()), connectWithinMs);
-      socket.once("error", (error) => {
-        clearTimeout(limit);
-        reject(error);
-      });
-      socket.once("connect", () => {
-        clearTimeout(limit);
-        resolve(new ControlConnection(socket));
-      });
-    });
+  static async open(address: string, port: number): Promise<ControlConnection> {
+    return new ControlConnection(await openSocket(address, port, connectWithinMs));
   }
 
   get localAddress(): string {
@@ -68,7 +50,7 @@ export class ControlConnection {
 
   /** The answer, whatever it says. */
   async request(method: string, path: string, options: ControlRequest = {}): Promise<ControlAnswer> {
-    if (this.#isOver) throw new ReceiverLostError();
+    if (this.#isOver) throw new Error(noAnswer);
     const { body, headers = {}, protocol = "RTSP/1.0" } = options;
     const sent = writeRtspMessage(
       `${method} ${path} ${protocol}`,
@@ -101,7 +83,7 @@ export class ControlConnection {
 
   #finish(): void {
     this.#isOver = true;
-    for (const { reject } of this.#waiting.splice(0)) reject(new ReceiverLostError());
+    for (const { reject } of this.#waiting.splice(0)) reject(new Error(noAnswer));
   }
 
   #read(bytes: Buffer): void {

@@ -1,4 +1,4 @@
-import { connect } from "node:net";
+import { openSocket } from "./open_socket.ts";
 import { RtspMessageReader, writeRtspMessage } from "./rtsp_messages.ts";
 import { channelKeys, SealedChannel } from "./sealed_channel.ts";
 
@@ -10,19 +10,7 @@ export async function openEventConnection(address: string, port: number, session
   const { read, write } = channelKeys(sessionKey, "Events");
   const sealed = new SealedChannel(read, write);
   const reader = new RtspMessageReader();
-  const socket = connect({ host: address, port });
-  await new Promise<void>((resolve, reject) => {
-    const limit = setTimeout(
-      () => socket.destroy(new Error("The receiver takes no event connection.")),
-      connectWithinMs,
-    );
-    socket.once("close", () => clearTimeout(limit));
-    socket.once("connect", () => {
-      clearTimeout(limit);
-      resolve();
-    });
-    socket.on("error", reject);
-  });
+  const socket = await openSocket(address, port, connectWithinMs, "The receiver takes no event connection.");
   socket.on("data", (bytes) => {
     try {
       for (const { headers } of reader.read(sealed.open(bytes))) {

@@ -1,4 +1,3 @@
-import type { JsonObject } from "../../../src/shared/json/ordered_json.ts";
 import { CastRefused } from "../cast_refusal.ts";
 import { RememberedKeys } from "../remembered_keys.ts";
 import type { ControlConnection } from "./control_connection.ts";
@@ -8,8 +7,8 @@ import { readPropertyList } from "./property_list.ts";
 export class KnownReceivers {
   readonly #keys = new RememberedKeys();
 
-  /** What the receiver says of itself. Fails when it is not the one with this id. */
-  async meet(connection: ControlConnection, id: string): Promise<JsonObject> {
+  /** Asks the receiver what it is. Fails when it is not the one with this id. */
+  async meet(connection: ControlConnection, id: string): Promise<void> {
     const { status, body } = await connection.request("GET", "/info");
     const info = readPropertyList(body);
     // Some answer "200" with nothing to everything.
@@ -23,6 +22,5 @@ export class KnownReceivers {
       throw new CastRefused("connectionFailed", "Another device answers in the receiver's place.");
     }
     this.#keys.met(id, key);
-    return info;
   }
 }

@@ -27,10 +27,7 @@ const transientFlag = 0x10;
 const headers = { "X-Apple-HKP": "4", "Content-Type": "application/octet-stream" };
 
 /** Answers the key that both now know. Nothing is stored on either side. `onAnswer`: the receiver takes part. */
-export async function pairTransiently(
-  connection: ControlConnection,
-  onAnswer: (status: number) => void = () => {},
-): Promise<Buffer> {
+export async function pairTransiently(connection: ControlConnection, onAnswer: () => void = () => {}): Promise<Buffer> {
   const ask = async (step: PairingStep, entries: Parameters<typeof writeTlv8>[0]) => {
     const { status, body } = await connection.request("POST", "/pair-setup", { headers, body: writeTlv8(entries) });
     const answer = readAnswer(body);
@@ -55,7 +52,7 @@ export async function pairTransiently(
   if (!salt || !receiverKey) {
     throw new PairingRefusedError("first answer", begun.status, "The receiver's answer holds no key.");
   }
-  onAnswer(begun.status);
+  onAnswer();
   const client = new SrpClient(codeForEverybody);
   const { proof, expectedProof, sessionKey } = client.answer(salt, receiverKey);
   const { status, answer } = await ask("proof", [

@@ -333,6 +333,7 @@ export class GoogleCastSession {
 
   /** Receivers speak only when something changes. */
   #startClock(): void {
+    if (this.hasEnded) return;
     const reports = setInterval(() => {
       if (this.isConnected && this.#media?.playback === "playing") this.report();
     }, reportEveryMs);
@@ -345,7 +346,6 @@ export class GoogleCastSession {
       clearInterval(reports);
       clearInterval(questions);
     });
-    if (this.hasEnded) this.#finish();
   }
 
   #closeConnection(): void {

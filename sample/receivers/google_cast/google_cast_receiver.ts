@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { once } from "node:events";
 import type { AddressInfo } from "node:net";
 import { createServer, type TLSSocket } from "node:tls";
+import { namespaces, platformReceiver } from "../../../host/cast/google_cast/receiver_connection.ts";
 import {
   encodeGoogleCastMessage,
   type GoogleCastMessage,
@@ -14,11 +15,7 @@ import { makeOwnCertificate } from "./own_certificate.ts";
 
 type Json = Record<string, unknown>;
 
-const names = "urn:x-cast:com.google.cast.";
-const connection = `${names}tp.connection`;
-const heartbeat = `${names}tp.heartbeat`;
-const receiver = `${names}receiver`;
-const media = `${names}media`;
+const { connection, heartbeat, receiver, media } = namespaces;
 const playerApplication = "CC1AD845";
 /** Pause, seek, volume and mute. */
 const commands = 15;
@@ -165,7 +162,7 @@ export async function startGoogleCastReceiver(screen: Screen, id: string): Promi
     if (namespace === heartbeat && data.type === "PING") answer({ type: "PONG" });
     else if (namespace === receiver) {
       answer(answerReceiver(data));
-      if (data.type !== "GET_STATUS") broadcast("receiver-0", receiver, receiverStatus());
+      if (data.type !== "GET_STATUS") broadcast(platformReceiver, receiver, receiverStatus());
     } else if (namespace === media && destination === application?.transportId) answerMedia(data, answer);
   };
 
@@ -186,7 +183,7 @@ export async function startGoogleCastReceiver(screen: Screen, id: string): Promi
   server.on("tlsClientError", () => {});
   server.listen(0);
   await once(server, "listening");
-  screen.onVolume(() => broadcast("receiver-0", receiver, receiverStatus()));
+  screen.onVolume(() => broadcast(platformReceiver, receiver, receiverStatus()));
   const conceal = announce({
     type: "_googlecast._tcp.local",
     name: `Sample-${id}`,

@@ -23,8 +23,12 @@ export async function readRunningFilm(): Promise<RunningFilm | null> {
   const { sessionId, mediaId, title, progressId } = stored;
   if (typeof sessionId !== "string" || typeof mediaId !== "string" || typeof title !== "string") return null;
   const media = createCastRequest({
-    ...{ mediaId, title, kind: "remote", mimeType: textOr(stored.mimeType, "video/mp4") },
-    ...{ subtitle: textOr(stored.subtitle, null), imageUrl: textOr(stored.imageUrl, null) },
+    mediaId,
+    title,
+    kind: "remote",
+    mimeType: textOr(stored.mimeType, "video/mp4"),
+    subtitle: textOr(stored.subtitle, null),
+    imageUrl: textOr(stored.imageUrl, null),
     metadata: typeof progressId === "string" ? { progressId } : {},
   });
   return { sessionId, media };

@@ -1,4 +1,5 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
+import { compareNames } from "../../shared/compare_names.ts";
 import { BroadcastStream } from "../models/broadcast_stream.ts";
 import type { CastDevice, CastProtocol } from "../models/cast_device.ts";
 import { CastFailure } from "../models/cast_failure.ts";
@@ -112,10 +113,7 @@ export class ProtocolControllers {
   #noteDevices(protocol: CastProtocol, devices: readonly CastDevice[]): void {
     this.#deviceLists.set(protocol, devices);
     const all = [...this.#deviceLists.values()].flat();
-    this.#receivers.value = all
-      .map((device) => ({ device, name: device.name.toLowerCase() }))
-      .sort((a, b) => (a.name < b.name ? -1 : a.name > b.name ? 1 : 0))
-      .map(({ device }) => device);
+    this.#receivers.value = all.sort((a, b) => compareNames(a.name, b.name));
     this.#deviceUpdates.emit(this.#receivers.value);
   }
 }

@@ -6,10 +6,8 @@ import {
   CastConnectedIcon,
   Forward10Icon,
   LinkOffIcon,
-  PauseIcon,
   PillButton,
   type PillButtonProps,
-  PlayIcon,
   pick,
   Replay10Icon,
   StopIcon,
@@ -27,6 +25,7 @@ import type { CastSessionState } from "../models/cast_session_state.ts";
 import type { UniversalCastController } from "../universal/universal_cast_controller.ts";
 import { CastPicture } from "./cast_picture.tsx";
 import { ignoreFailure } from "./ignore_failure.ts";
+import { PlayPauseButton } from "./play_pause_button.tsx";
 import { rememberAskedVolume, shownVolume } from "./shown_volume.ts";
 import "./cast_control_panel.css";
 
@@ -58,7 +57,6 @@ export function CastControlPanel({ controller, sourcesView }: CastControlPanelPr
 function CastControls({ controller }: Pick<CastControlPanelProps, "controller">) {
   const state = controller.currentState.value;
   const isConnected = state.connection === "connected";
-  const isPlaying = state.playback === "playing";
   return (
     <div class="cast-controls">
       {!isConnected && (
@@ -81,15 +79,7 @@ function CastControls({ controller }: Pick<CastControlPanelProps, "controller">)
         </div>
       </header>
       <SeekControls controller={controller} state={state}>
-        <PillButton
-          class="cast-controls__play"
-          look="filled"
-          icon={isPlaying ? PauseIcon : PlayIcon}
-          name={isPlaying ? pick("Pausar", "Pause") : pick("Continuar", "Continue")}
-          disabled={!isConnected}
-          autofocus
-          onTap={() => ignoreFailure(isPlaying ? controller.pause() : controller.play())}
-        />
+        <PlayPauseButton class="cast-controls__play" look="filled" autofocus controller={controller} />
       </SeekControls>
       <VolumeControl controller={controller} state={state} />
       <footer class="cast-controls__ways-out">

@@ -3,9 +3,6 @@ import {
   LinkOffIcon,
   MenuButton,
   MoreIcon,
-  PauseIcon,
-  PillButton,
-  PlayIcon,
   ProgressLine,
   pick,
   StopIcon,
@@ -15,6 +12,7 @@ import { isSessionConnected } from "../models/cast_session_state.ts";
 import type { UniversalCastController } from "../universal/universal_cast_controller.ts";
 import { CastPicture } from "./cast_picture.tsx";
 import { ignoreFailure } from "./ignore_failure.ts";
+import { PlayPauseButton } from "./play_pause_button.tsx";
 import "./cast_mini_bar.css";
 
 interface CastMiniBarProps {
@@ -28,7 +26,6 @@ export function CastMiniBar({ controller, onOpen }: CastMiniBarProps) {
   const { media, device, duration, position } = state;
   if (!media || !isSessionConnected(state)) return null;
   const isConnected = state.connection === "connected";
-  const isPlaying = state.playback === "playing";
   const receiver = isConnected
     ? (device?.name ?? pick("Receptor", "Receiver"))
     : `${pick("Reconectando con", "Reconnecting to")} ${device?.name ?? pick("el receptor", "the receiver")}…`;
@@ -46,13 +43,7 @@ export function CastMiniBar({ controller, onOpen }: CastMiniBarProps) {
             </span>
           </span>
         </button>
-        <PillButton
-          look="plain"
-          icon={isPlaying ? PauseIcon : PlayIcon}
-          name={isPlaying ? pick("Pausar", "Pause") : pick("Continuar", "Continue")}
-          disabled={!isConnected}
-          onTap={() => ignoreFailure(isPlaying ? controller.pause() : controller.play())}
-        />
+        <PlayPauseButton look="plain" controller={controller} />
         <MenuButton
           icon={MoreIcon}
           name={pick("Mostrar menú", "Show menu")}
