@@ -33,6 +33,11 @@ export interface App {
   close(): Promise<void>;
 }
 
+/** Takes out the errors that a test has brought about itself. */
+export function expectErrors({ errors }: App, expected: RegExp): void {
+  errors.splice(0, errors.length, ...errors.filter((error) => !expected.test(error)));
+}
+
 /** The page on top of the others. */
 export const inFront = (page: Page) => page.locator(".page-layer:not([inert])");
 

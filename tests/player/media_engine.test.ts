@@ -7,7 +7,7 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, inject, test } from "vitest";
 import { makeTestMedia } from "../../host/media/testing/test_media.ts";
-import { type App, startApp } from "../harness.ts";
+import { type App, expectErrors, startApp } from "../harness.ts";
 import { buildPageScript } from "../page_script.ts";
 
 declare const playerPage: typeof import("../pages/player_page.ts");
@@ -46,13 +46,7 @@ async function watch(source: string, options: { headers?: Record<string, string>
 }
 
 /** The browser itself reports every request that was refused. */
-function expectRefusals(): void {
-  app.errors.splice(
-    0,
-    app.errors.length,
-    ...app.errors.filter((error) => !error.startsWith("Failed to load resource")),
-  );
-}
+const expectRefusals = () => expectErrors(app, /^Failed to load resource/);
 
 /** Numbers of the processes in which the host reads and converts media. */
 function converters(): string[] {

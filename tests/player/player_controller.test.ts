@@ -1,7 +1,7 @@
 import { setTimeout } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { afterEach, beforeAll, expect, inject, test } from "vitest";
-import { type App, startApp } from "../harness.ts";
+import { type App, expectErrors, startApp } from "../harness.ts";
 import { buildPageScript } from "../page_script.ts";
 
 declare const controllerPage: typeof import("../pages/controller_page.tsx");
@@ -91,9 +91,5 @@ test("an address that runs out in mid-play is told; with a new one the film goes
   expect(outcome).toMatchObject({ renewal: "applied", moves: true });
   expect(outcome.position).toBeGreaterThan(600_000);
   // The browser itself reports every request that was refused
-  app.errors.splice(
-    0,
-    app.errors.length,
-    ...app.errors.filter((error) => !error.startsWith("Failed to load resource")),
-  );
+  expectErrors(app, /^Failed to load resource/);
 });

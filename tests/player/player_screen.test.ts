@@ -2,7 +2,7 @@ import { mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { type AppOptions, inFront, startApp } from "../harness.ts";
+import { type AppOptions, expectErrors, inFront, startApp } from "../harness.ts";
 
 let dataDir: string;
 beforeEach(async () => {
@@ -75,7 +75,7 @@ test("with a remote's keys alone: past a dead source, to another one and back ou
   await press("Enter");
   await film.waitFor({ state: "detached" });
   await inFront(page).locator("[data-key=play]").waitFor();
-  app.errors.splice(0, app.errors.length, ...app.errors.filter((error) => !error.includes("404")));
+  expectErrors(app, /404/);
   await app.close();
 });
 

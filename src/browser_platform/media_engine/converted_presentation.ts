@@ -1,7 +1,7 @@
 import { elementLoaded } from "./element_loaded.ts";
 import { errorOfFault, MediaError, Superseded } from "./media_error.ts";
 import type { OnBroken, Presentation } from "./presentation.ts";
-import { secondsAhead } from "./seconds_ahead.ts";
+import { SAME_PLACE, secondsAhead } from "./seconds_ahead.ts";
 
 export type ConvertedOptions = {
   video: HTMLVideoElement;
@@ -18,8 +18,6 @@ export type ConvertedOptions = {
 
 /** How long a browser that can't hold more is left alone. */
 const FULL_MS = 1000;
-/** In seconds. Times come back a little changed. */
-const SAME_PLACE = 0.05;
 
 /** A film that the host makes playable while it is watched: one stream from the wanted place on, a new one for each seek. */
 export class ConvertedPresentation implements Presentation {

@@ -1,3 +1,4 @@
+import { cleanFileName } from "../../shared/clean_file_name.ts";
 import type { TarvixSubtitle } from "../../shared/subtitles/parse_subtitles.ts";
 import { positionOfSubtitle, type SubtitleSync } from "../../shared/subtitles/subtitle_sync.ts";
 import { formatSrtTimestamp } from "../../shared/subtitles/write_srt.ts";
@@ -17,17 +18,6 @@ export function writeSyncedSrt(cues: readonly TarvixSubtitle[], sync: SubtitleSy
 
 /** "Film.English.synced.srt". */
 export function syncedSubtitleFileName(subtitle: string | null, title: string | null): string {
-  const parts = [cleanFileNamePart(title ?? "") || "subtitle", cleanFileNamePart(subtitle ?? ""), "synced"];
+  const parts = [cleanFileName(title ?? "") || "subtitle", cleanFileName(subtitle ?? ""), "synced"];
   return `${parts.filter((part) => part !== "").join(".")}.srt`;
-}
-
-/** What no file system takes becomes a space. */
-export function cleanFileNamePart(text: string): string {
-  return (
-    text
-      // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what has to go
-      .replace(/[\\/:*?"<>|\u0000-\u001f]/g, " ")
-      .replace(/\s+/g, " ")
-      .trim()
-  );
 }

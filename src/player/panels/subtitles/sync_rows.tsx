@@ -20,7 +20,7 @@ export function DelayRow({ controller }: RowProps) {
   const isFitted = factor !== 1;
   const text = formatSubtitleDelay(delay);
   return (
-    <div class="subtitle-settings__row" data-fitted={isFitted || undefined}>
+    <div class="subtitle-settings__row">
       <IconButton
         icon={RemoveIcon}
         size={18}

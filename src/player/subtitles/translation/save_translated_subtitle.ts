@@ -1,4 +1,5 @@
 import { channelNames, platform } from "../../../platform/index.ts";
+import { cleanFileName } from "../../../shared/clean_file_name.ts";
 import { errorText, log } from "../../../shared/log.ts";
 import { subtitleFileForUri } from "../../../shared/subtitles/files/subtitle_file_names.ts";
 import {
@@ -8,7 +9,6 @@ import {
 } from "../../settings/download_directory.ts";
 import { isTorrent, type TarvixDataSource } from "../../sources/data_source.ts";
 import { torrentStreams } from "../../torrent/torrent_streams.ts";
-import { cleanFileNamePart } from "../synced_srt.ts";
 
 /** A folder of downloads, and the one in it that belongs to a medium. */
 interface SubtitleFolder {
@@ -57,7 +57,7 @@ async function writeSubtitleNextToMedia(text: string, fileName: string, media: s
 function translatedFileName(subtitleName: string, language: string): string {
   const parts = subtitleName
     .split(/[/\\]/)
-    .map(cleanFileNamePart)
+    .map(cleanFileName)
     .filter((part) => !/^\.*$/.test(part));
   const base = (parts.pop() ?? "").replace(/\.(srt|vtt|ass|ssa|sub|txt)$/i, "").trim() || "subtitle";
   return [...parts, `${base}.${language}.srt`].join("/");
