@@ -1,3 +1,4 @@
+import { cleanFileNamePart } from "../../shared/clean_file_name.ts";
 import type { TarvixSubtitle } from "../../shared/subtitles/parse_subtitles.ts";
 import { positionOfSubtitle, type SubtitleSync } from "../../shared/subtitles/subtitle_sync.ts";
 import { formatSrtTimestamp } from "../../shared/subtitles/write_srt.ts";
@@ -19,15 +20,4 @@ export function writeSyncedSrt(cues: readonly TarvixSubtitle[], sync: SubtitleSy
 export function syncedSubtitleFileName(subtitle: string | null, title: string | null): string {
   const parts = [cleanFileNamePart(title ?? "") || "subtitle", cleanFileNamePart(subtitle ?? ""), "synced"];
   return `${parts.filter((part) => part !== "").join(".")}.srt`;
-}
-
-/** What no file system takes becomes a space. */
-export function cleanFileNamePart(text: string): string {
-  return (
-    text
-      // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what has to go
-      .replace(/[\\/:*?"<>|\u0000-\u001f]/g, " ")
-      .replace(/\s+/g, " ")
-      .trim()
-  );
 }

@@ -1,15 +1,12 @@
+import { cleanFileNamePart } from "../../../shared/clean_file_name.ts";
+
 const longestName = 100;
 /** Of the 255 that file systems take; some go to the endings. */
 const longestNameBytes = 200;
 
 /** A name for a file, without its extension. */
 export function sanitizeFileName(text: string): string {
-  const name = text
-    // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what has to go
-    .replace(/[\\/:*?"<>|\u0000-\u001f]/g, " ")
-    .replace(/\s+/g, " ")
-    .trim();
-  let cut = name.slice(0, longestName);
+  let cut = cleanFileNamePart(text).slice(0, longestName);
   while (new TextEncoder().encode(cut).length > longestNameBytes || /[\ud800-\udbff]$/.test(cut))
     cut = cut.slice(0, -1);
   return cut.trimEnd() || "Video";

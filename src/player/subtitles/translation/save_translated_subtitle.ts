@@ -1,4 +1,5 @@
 import { channelNames, platform } from "../../../platform/index.ts";
+import { cleanFileNamePart } from "../../../shared/clean_file_name.ts";
 import { errorText, log } from "../../../shared/log.ts";
 import { subtitleFileForUri } from "../../../shared/subtitles/files/subtitle_file_names.ts";
 import {
@@ -8,7 +9,6 @@ import {
 } from "../../settings/download_directory.ts";
 import { isTorrent, type TarvixDataSource } from "../../sources/data_source.ts";
 import { torrentStreams } from "../../torrent/torrent_streams.ts";
-import { cleanFileNamePart } from "../synced_srt.ts";
 
 /** A folder of downloads, and the one in it that belongs to a medium. */
 interface SubtitleFolder {

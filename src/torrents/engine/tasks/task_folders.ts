@@ -1,4 +1,5 @@
 import { channelNames, platform } from "../../../platform/index.ts";
+import { cleanFileNamePart } from "../../../shared/clean_file_name.ts";
 
 /** A task's files lie in its own folder of a download directory, under their paths inside the torrent. */
 
@@ -7,12 +8,7 @@ const keyLength = 12;
 const managedPrefixes = ["btih_", "torrent_", "source_", "media_"];
 
 export function torrentFolderName(displayName: string, identityKey: string): string {
-  const name = displayName
-    .replace(/\.torrent$/i, "")
-    // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what has to go
-    .replace(/[\\/:*?"<>|\u0000-\u001f]/g, " ")
-    .replace(/\s+/g, " ")
-    .trim();
+  const name = cleanFileNamePart(displayName.replace(/\.torrent$/i, ""));
   const short = [...name].slice(0, longestName).join("").trimEnd() || "Torrent";
   const key = identityKey.slice(identityKey.indexOf("_") + 1).slice(0, keyLength);
   return `torrent_${short}${key && `_${key}`}`;
