@@ -1,4 +1,5 @@
 import { closeSync, fstatSync, openSync, readSync } from "node:fs";
+import { lengthOfNumber, numberAt } from "../../media/matroska/numbers.ts";
 
 /** Beyond any real film; a file made to keep us busy ends here. */
 const mostBoxes = 1_000_000;
@@ -39,19 +40,16 @@ function isMp4Cut(read: (at: number) => Buffer, fileSize: number): boolean {
 }
 
 function isMatroskaCut(read: (at: number) => Buffer, fileSize: number): boolean {
-  const header = sizeAt(read(0), 4);
-  const segmentAt = 4 + header.width + (header.value ?? 0);
+  const start = read(0);
+  const segmentAt = 4 + lengthOfNumber(start, 4) + (sizeAt(start, 4) ?? 0);
   const segment = read(segmentAt);
   if (segment.readUInt32BE(0) !== matroskaSegment) return false;
-  const { width, value } = sizeAt(segment, 4);
-  return value !== null && segmentAt + 4 + width + value > fileSize;
+  const size = sizeAt(segment, 4);
+  return size !== null && segmentAt + 4 + lengthOfNumber(segment, 4) + size > fileSize;
 }
 
-/** The number of leading zeros tells how many bytes a size has; all ones: unknown. */
-function sizeAt(bytes: Buffer, at: number): { readonly width: number; readonly value: number | null } {
-  const width = Math.clz32(bytes[at]!) - 23;
-  let value = BigInt(bytes[at]! & ((1 << (8 - width)) - 1));
-  for (let index = 1; index < width; index++) value = (value << 8n) | BigInt(bytes[at + index]!);
-  const isKnown = value !== (1n << BigInt(7 * width)) - 1n;
-  return { width, value: isKnown ? Number(value) : null };
+/** Null: unknown, which all ones mean. */
+function sizeAt(bytes: Buffer, at: number): number | null {
+  const size = numberAt(bytes, at);
+  return size === 2 ** (7 * lengthOfNumber(bytes, at)) - 1 ? null : size;
 }

@@ -148,8 +148,7 @@ async function write(
       const from = Math.max(0, skip - came);
       came += chunk.length;
       const part = chunk.subarray(from, length === null ? undefined : from + length - at);
-      for (let written = 0; written < part.length; )
-        written += writeSync(descriptor, part, written, part.length - written, at + written);
+      writeWhole(descriptor, part, at);
       at += part.length;
       file.onBytes(part.length);
       // What was read to its end leaves the connection to the next piece
@@ -196,6 +195,12 @@ function lengthOf({ headers }: IncomingMessage): number | null {
 
 function beginOf({ headers }: IncomingMessage): number {
   return Number(/^bytes (\d+)-/.exec(headers["content-range"] ?? "")?.[1] ?? Number.NaN);
+}
+
+/** The system may take only a part at a time. */
+export function writeWhole(descriptor: number, bytes: Uint8Array, at: number): void {
+  for (let written = 0; written < bytes.length; )
+    written += writeSync(descriptor, bytes, written, bytes.length - written, at + written);
 }
 
 export function sizeOf(path: string): number {

@@ -1,11 +1,11 @@
-import { closeSync, openSync, readFileSync, readSync, renameSync, rmSync, truncateSync, writeSync } from "node:fs";
+import { closeSync, openSync, readFileSync, readSync, renameSync, rmSync, truncateSync } from "node:fs";
 import { readdir } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { DownloadFault } from "../../../src/shared/downloads/download_faults.ts";
 import type { MediaDownloadResource } from "../../../src/shared/downloads/download_task.ts";
 import { replaceFile } from "../../storage/replace_file.ts";
-import { fetchPiece, measureFile, type Origin, PassingTrouble, sizeOf } from "./fetch_piece.ts";
+import { fetchPiece, measureFile, type Origin, PassingTrouble, sizeOf, writeWhole } from "./fetch_piece.ts";
 import { joinSubtitles } from "./join_subtitles.ts";
 import { fingerprintOf, type Piece, piecesOf, splitPiece } from "./pieces.ts";
 import { ResumeLog } from "./resume_log.ts";
@@ -256,11 +256,8 @@ function append(from: string, to: string, end: number): void {
     for (let at = end; ; ) {
       const count = readSync(source, buffer);
       if (count === 0) return;
-      for (let written = 0; written < count; ) {
-        const more = writeSync(target, buffer, written, count - written, at);
-        written += more;
-        at += more;
-      }
+      writeWhole(target, buffer.subarray(0, count), at);
+      at += count;
     }
   } finally {
     closeSync(source);

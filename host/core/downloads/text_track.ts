@@ -2,6 +2,7 @@ import { readFile } from "node:fs/promises";
 import { DownloadFault } from "../../../src/shared/downloads/download_faults.ts";
 import { parseSubtitles } from "../../../src/shared/subtitles/parse_subtitles.ts";
 import { MediaInput } from "../../media/converter/media_input.ts";
+import { boxes } from "../../media/mp4/boxes.ts";
 import type { TextCue } from "./text_cue.ts";
 import { readTtmlCues } from "./ttml_cues.ts";
 
@@ -62,7 +63,7 @@ async function cuesOfMp4(path: string, filmStartMs: number): Promise<TextCue[]> 
         continue;
       }
       if (!/^vtt[ce]$/.test(packet.data.toString("latin1", 4, 8))) throw new DownloadFault("unreadable_subtitle");
-      const texts = boxes(packet.data, "vttc").flatMap((cue) => boxes(cue, "payl"));
+      const texts = contentsOf(packet.data, "vttc").flatMap((cue) => contentsOf(cue, "payl"));
       if (texts.length > 0) cues.push({ startMs, endMs, text: texts.map((text) => text.toString()).join("\n") });
     }
     return cues;
@@ -71,15 +72,10 @@ async function cuesOfMp4(path: string, filmStartMs: number): Promise<TextCue[]> 
   }
 }
 
-function boxes(data: Buffer, type: string): Buffer[] {
-  const found: Buffer[] = [];
-  for (let at = 0; at + 8 <= data.length; ) {
-    const length = data.readUInt32BE(at);
-    if (length < 8) break;
-    if (data.toString("latin1", at + 4, at + 8) === type) found.push(data.subarray(at + 8, at + length));
-    at += length;
-  }
-  return found;
+/** Of each box of that type. */
+function contentsOf(data: Buffer, type: string): Buffer[] {
+  const found = boxes(data, { start: 0, end: data.length }).filter((box) => box.type === type);
+  return found.map(({ start, end }) => data.subarray(start, end));
 }
 
 /** An MP4 track shows one text at any time. Gaps hold an empty one, or the text before would stay. */

@@ -1,3 +1,4 @@
+import { dashBaseUrl } from "../../shared/dash_base_url.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { webAddress } from "../../shared/web_address.ts";
 import { childrenOf, readXml, type XmlElement } from "../../shared/xml/read_xml.ts";
@@ -44,14 +45,9 @@ function add<T>(tracks: T[], track: T): void {
 
 /** In the order of the text, each with the address that those inside it start from. */
 function* adaptationSets(element: XmlElement, outer: string): Generator<{ set: XmlElement; base: string }> {
-  const base = baseOf(element, outer);
+  const base = dashBaseUrl(element, outer);
   if (element.name === "AdaptationSet") yield { set: element, base };
   else for (const child of element.children) yield* adaptationSets(child, base);
-}
-
-function baseOf(element: XmlElement, outer: string): string {
-  const address = childrenOf(element, "BaseURL")[0]?.text.trim();
-  return (address && webAddress(address, outer)?.href) || outer;
 }
 
 /** It may stand at the set or at each of its representations. */

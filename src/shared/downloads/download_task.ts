@@ -7,6 +7,10 @@ export interface MediaSegment {
   readonly rangeLength: number | null;
 }
 
+export function wholeFile(url: string): MediaSegment {
+  return { url, rangeStart: null, rangeLength: null };
+}
+
 export type ResourceRole = "video" | "audio" | "muxSubtitle" | "subtitle";
 
 /** One file that is fetched. */

@@ -1,4 +1,5 @@
 import type { MediaLibraryEntry } from "../../../shared/channels/player.ts";
+import { integerOr, textOr } from "../../../shared/json/lenient_json.ts";
 import type { TorrentDownloadTask } from "../../../torrents/engine/tasks/torrent_download_task.ts";
 import type { MediaDownloadRecord } from "../records/media_download_record.ts";
 import { type DeviceMediaKind, deviceMediaKinds, type LibraryItem } from "./library_item.ts";
@@ -59,19 +60,19 @@ export function torrentFileItems(tasks: readonly TorrentDownloadTask[]): Library
 
 /** From the platform's list of media, in which anything may be missing. */
 export function deviceLibraryItem(entry: Readonly<Partial<Record<keyof MediaLibraryEntry, unknown>>>): LibraryItem {
-  const folders = text(entry.relativePath)
+  const folders = textOr(entry.relativePath, "")
     .split(/[\\/]/)
     .map((folder) => folder.trim())
     .filter(Boolean);
   return {
-    path: text(entry.uri),
-    title: typeof entry.name === "string" ? entry.name : noName,
-    kind: text(entry.kind).toLowerCase() === "audio" ? "audio" : "video",
-    modifiedAt: whole(entry.modifiedMs),
+    path: textOr(entry.uri, ""),
+    title: textOr(entry.name, noName),
+    kind: textOr(entry.kind, "").toLowerCase() === "audio" ? "audio" : "video",
+    modifiedAt: integerOr(entry.modifiedMs, 0),
     section: sectionOf(folders),
     collection: folders.at(-1) ?? deviceSection,
-    sizeBytes: whole(entry.sizeBytes),
-    durationMs: whole(entry.durationMs),
+    sizeBytes: integerOr(entry.sizeBytes, 0),
+    durationMs: integerOr(entry.durationMs, 0),
     origin: "device",
     webDownloadId: null,
     torrentTaskId: null,
@@ -123,12 +124,4 @@ function sectionOf(folders: readonly string[]): string {
 function isAudioName(name: string): boolean {
   const extension = name.toLowerCase().split("?")[0]!.split(".").at(-1)!;
   return audioExtensions.has(extension);
-}
-
-function text(value: unknown): string {
-  return typeof value === "string" ? value : "";
-}
-
-function whole(value: unknown): number {
-  return typeof value === "number" && Number.isFinite(value) ? Math.trunc(value) : 0;
 }

@@ -3,6 +3,8 @@ import { forgetMediaMemory } from "../../../player/memory/media_identities.ts";
 import { isSafStoragePath } from "../../../player/settings/download_directory.ts";
 import { errorText, log } from "../../../shared/log.ts";
 import { isManagedDownloadFolder } from "../../../shared/managed_folders.ts";
+import { deviceMediaId, libraryAliasIds } from "../../../shared/media_identities.ts";
+import { webDownloadAliasIds, webDownloadMediaId } from "../library/media_ids.ts";
 import type { MediaDownloadRecord } from "../records/media_download_record.ts";
 
 /** The folder in which a download leaves its film and subtitles for the user. */
@@ -41,6 +43,6 @@ export async function isSavedFolderThere({ downloadDirectory, folderName }: Save
 /** Where the film stopped, and which tracks were chosen. */
 export async function forgetPlayback({ id, outputUri }: MediaDownloadRecord): Promise<void> {
   const uri = outputUri?.trim();
-  const byPlace = uri ? [`media:device:${uri}`, `library:${uri}`] : [];
-  await forgetMediaMemory([`media:web:${id}`, `download:${id}`, `library:web:${id}`, ...byPlace]);
+  const byPlace = uri ? [deviceMediaId(uri), ...libraryAliasIds(uri)] : [];
+  await forgetMediaMemory([webDownloadMediaId(id), ...webDownloadAliasIds(id), ...byPlace]);
 }

@@ -1,5 +1,9 @@
 import { DownloadFault } from "../../../shared/downloads/download_faults.ts";
-import type { MediaDownloadResource, NativeMediaDownloadTask } from "../../../shared/downloads/download_task.ts";
+import {
+  type MediaDownloadResource,
+  type NativeMediaDownloadTask,
+  wholeFile,
+} from "../../../shared/downloads/download_task.ts";
 import { readHlsSegments } from "../../../shared/downloads/hls_segments.ts";
 import { log } from "../../../shared/log.ts";
 import { probedFileExtension } from "../../../shared/probed_file_extension.ts";
@@ -9,7 +13,7 @@ import type { MediaAnalysis, MediaTrack } from "../analysis/media_analysis.ts";
 import { type MediaTrackSelection, selectTracks, selectVideoTrack } from "../analysis/media_selection.ts";
 import { UnsupportedMediaSourceException } from "../unsupported_media_source.ts";
 import { filmFileName, joinedFileExtension } from "./file_names.ts";
-import { PlanFolder, sidecarName, wholeFile } from "./plan_folder.ts";
+import { PlanFolder, sidecarName } from "./plan_folder.ts";
 import { newTask, type PlanRequest, planSizesAreExact } from "./plan_request.ts";
 
 const usualAudioRate = 128_000;

@@ -1,4 +1,4 @@
-import type { MediaDownloadResource, MediaSegment, ResourceRole } from "../../../shared/downloads/download_task.ts";
+import { type MediaDownloadResource, type ResourceRole, wholeFile } from "../../../shared/downloads/download_task.ts";
 import type { MediaTrack } from "../analysis/media_analysis.ts";
 import { mediaFileExtension, sanitizeFileName } from "./file_names.ts";
 
@@ -61,8 +61,4 @@ export class PlanFolder {
 
 export function sidecarName(label: string): string {
   return `subtitles/${sanitizeFileName(label)}`;
-}
-
-export function wholeFile(url: string): MediaSegment {
-  return { url, rangeStart: null, rangeLength: null };
 }

@@ -1,7 +1,7 @@
-import type { NativeMediaDownloadTask } from "../../../shared/downloads/download_task.ts";
+import { type NativeMediaDownloadTask, wholeFile } from "../../../shared/downloads/download_task.ts";
 import { selectTracks } from "../analysis/media_selection.ts";
 import { filmFileName, mediaFileExtension } from "./file_names.ts";
-import { PlanFolder, wholeFile } from "./plan_folder.ts";
+import { PlanFolder } from "./plan_folder.ts";
 import { newTask, type PlanRequest } from "./plan_request.ts";
 
 /** Of a plain file. */

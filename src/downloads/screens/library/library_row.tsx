@@ -1,6 +1,5 @@
-import { findOrNull } from "../../../services/registry.ts";
-import { CastIcon, PillButton, pick } from "../../../ui_kit/index.ts";
 import type { LibraryItem } from "../../engine/library/library_item.ts";
+import { CastMediumButton } from "../cast_medium_button.tsx";
 import { LibraryPicture } from "./library_picture.tsx";
 import { detailsLine, folderText } from "./library_texts.ts";
 import { mediaLibraryState } from "./media_library_state.ts";
@@ -20,23 +19,7 @@ export function LibraryRow({ item }: { readonly item: LibraryItem }) {
           </span>
         </span>
       </button>
-      <CastEntryButton item={item} />
+      <CastMediumButton disabled={library.busyPaths.value.has(item.path)} onTap={() => void library.cast(item)} />
     </div>
-  );
-}
-
-function CastEntryButton({ item }: { readonly item: LibraryItem }) {
-  const library = mediaLibraryState();
-  const cast = findOrNull("castSessionController");
-  if (!cast) return null;
-  const isReady = cast.sessionConnected.value;
-  return (
-    <PillButton
-      look="plain"
-      icon={CastIcon}
-      name={isReady ? pick("Enviar a TV", "Cast to TV") : pick("Conecta una TV primero", "Connect a TV first")}
-      disabled={!isReady || library.busyPaths.value.has(item.path)}
-      onTap={() => void library.cast(item)}
-    />
   );
 }

@@ -1,3 +1,4 @@
+import { formatCueTime } from "../../../player/subtitles/cue_list/cue_text.ts";
 import { formatByteSize } from "../../../shared/file_size_text.ts";
 import { formatDate, pick } from "../../../ui_kit/index.ts";
 import type { LibraryItem } from "../../engine/library/library_item.ts";
@@ -6,7 +7,7 @@ import { deviceSection, webDownloadsSection } from "../../engine/library/library
 /** "1:05:09 · 1.5 GiB · 25/12/2026", as far as it is known. */
 export function detailsLine({ durationMs, sizeBytes, modifiedAt }: LibraryItem): string {
   const known = [
-    durationMs > 0 && durationText(durationMs),
+    durationMs > 0 && formatCueTime(durationMs),
     sizeBytes > 0 && formatByteSize(sizeBytes),
     modifiedAt > 0 && formatDate(new Date(modifiedAt), "dd/MM/yyyy"),
   ];
@@ -21,11 +22,3 @@ export function folderText(name: string): string {
 
 /** Leads to where the user says which folders belong to the library. */
 export const deviceFoldersText = () => pick("Carpetas del dispositivo", "Device folders");
-
-/** "05:09" or "1:05:09". */
-function durationText(milliseconds: number): string {
-  const seconds = Math.floor(milliseconds / 1000);
-  const twoDigits = (number: number) => String(number).padStart(2, "0");
-  const [hours, minutes] = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60];
-  return `${hours > 0 ? `${hours}:` : ""}${twoDigits(minutes)}:${twoDigits(seconds % 60)}`;
-}

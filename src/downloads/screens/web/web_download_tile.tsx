@@ -1,7 +1,6 @@
 import { findOrNull } from "../../../services/registry.ts";
 import {
   CancelledIcon,
-  CastIcon,
   CheckCircleIcon,
   DownloadIcon,
   ErrorIcon,
@@ -27,6 +26,7 @@ import {
   type MediaDownloadTaskState,
 } from "../../engine/records/media_download_record.ts";
 import type { MediaDownloads } from "../../engine/records/media_downloads.ts";
+import { CastMediumButton } from "../cast_medium_button.tsx";
 import { playLocalMedia } from "../play_local_media.ts";
 import { webDownloadMenu } from "./web_download_menu.tsx";
 import { downloadProgress, statusLine, tracksLine } from "./web_download_texts.ts";
@@ -98,19 +98,9 @@ function DownloadButtons({ record, downloads }: WebDownloadProps) {
 }
 
 function FinishedButtons({ record }: { readonly record: MediaDownloadRecord }) {
-  const cast = findOrNull("castSessionController");
-  const isConnected = cast?.sessionConnected.value === true;
   return (
     <>
-      {cast && (
-        <PillButton
-          look="plain"
-          icon={CastIcon}
-          name={isConnected ? pick("Enviar a TV", "Cast to TV") : pick("Conecta una TV primero", "Connect a TV first")}
-          disabled={!isConnected}
-          onTap={() => void castWebDownload(record)}
-        />
-      )}
+      <CastMediumButton onTap={() => void castWebDownload(record)} />
       <PillButton
         small
         class="download-card__play"

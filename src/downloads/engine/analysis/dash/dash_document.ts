@@ -1,4 +1,4 @@
-import { webAddress } from "../../../../shared/web_address.ts";
+import { dashBaseUrl } from "../../../../shared/dash_base_url.ts";
 import { childrenOf, localName, readXml, type XmlElement } from "../../../../shared/xml/read_xml.ts";
 import { UnsupportedMediaSourceException } from "../../unsupported_media_source.ts";
 
@@ -44,12 +44,6 @@ function* setsIn(element: XmlElement, outer: string, period: XmlElement | null):
     const representations = childrenOf(element, "Representation");
     yield { element, base, period, representations: representations.length > 0 ? representations : [element] };
   } else for (const child of element.children) yield* setsIn(child, base, name === "Period" ? element : period);
-}
-
-/** Where addresses inside the element start from. */
-function dashBaseUrl(element: XmlElement, outer: string): string {
-  const address = childrenOf(element, "BaseURL")[0]?.text.trim();
-  return (address && webAddress(address, outer)?.href) || outer;
 }
 
 /** Of one of the set's qualities. */

@@ -1,4 +1,4 @@
-import type { MediaSegment } from "../../../../shared/downloads/download_task.ts";
+import { type MediaSegment, wholeFile } from "../../../../shared/downloads/download_task.ts";
 import { webAddress } from "../../../../shared/web_address.ts";
 import { childrenOf, localName, type XmlElement } from "../../../../shared/xml/read_xml.ts";
 import { UnsupportedMediaSourceException } from "../../unsupported_media_source.ts";
@@ -46,10 +46,6 @@ export function dashTrackSegments(
     "Este DASH usa un índice SegmentBase todavía no compatible.",
     "This DASH manifest uses a SegmentBase index, which isn't supported yet.",
   );
-}
-
-function wholeFile(url: string): MediaSegment {
-  return { url, rangeStart: null, rangeLength: null };
 }
 
 function segmentsOfList(list: XmlElement, base: string): MediaSegment[] {
