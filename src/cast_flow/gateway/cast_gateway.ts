@@ -35,7 +35,8 @@ export interface HlsTrackInspection {
 }
 
 const answerTimeoutMs = 35_000;
-const noTracks: HlsTrackInspection = {
+
+export const noTracks: HlsTrackInspection = {
   audioTracks: [],
   subtitleTracks: [],
   hlsSegmentFormat: null,
