@@ -6,9 +6,9 @@ import type { Spool } from "./relay/spool.ts";
 
 /** What only the host itself can say of a source. */
 export type HostSource = SourceDescription & {
-  cookies?: OriginCookies;
+  cookies?: OriginCookies | undefined;
   /** In place of what the origin says. */
-  contentType?: string;
+  contentType?: string | undefined;
   /** A source that is played as such, not one of the many parts of a playlist: it stays until its owner goes. */
   isMedium?: boolean;
 };

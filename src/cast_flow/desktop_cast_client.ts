@@ -1,10 +1,9 @@
 import { BroadcastStream } from "../cast/models/broadcast_stream.ts";
 import type { DesktopCastLink } from "../cast/models/cast_services.ts";
-import { send, signalStream } from "../core_bridge/index.ts";
+import { PendingRequestTable, SignalTimeoutError, send, signalStream } from "../core_bridge/index.ts";
 import { integerOr, textOr } from "../shared/json/lenient_json.ts";
 import { jsonMapOrEmpty } from "../shared/json/loose_json.ts";
 import { isJsonObject, type JsonObject, jsonText } from "../shared/json/ordered_json.ts";
-import type { FromCore } from "../shared/messages/index.ts";
 
 type CastMap = Readonly<Record<string, unknown>>;
 
@@ -13,36 +12,26 @@ const answerTimeoutMs = 35_000;
 /** The way to the core's own sender: answers find their commands, and its receivers are always told as a whole. */
 export class DesktopCastClient implements DesktopCastLink {
   readonly events = new BroadcastStream<CastMap>();
-  readonly #pending = new Map<bigint, (result: CastMap) => void>();
+  readonly #commands = new PendingRequestTable(signalStream("DesktopCastResponse"), answerTimeoutMs);
   readonly #devices = new Map<string, JsonObject>();
-  #lastRequestId = 0n;
 
   constructor() {
-    signalStream("DesktopCastResponse").listen((answer) => this.#receive(answer));
     signalStream("DesktopCastEvent").listen(({ eventJson }) => this.#take(jsonMapOrEmpty(eventJson)));
   }
 
   /** A refusal is an answer too, with "ok" false. */
   async sendDesktopCastCommand(command: string, argumentMap: CastMap): Promise<CastMap> {
-    const requestId = ++this.#lastRequestId;
-    const { promise, resolve } = Promise.withResolvers<CastMap>();
-    const timeout = setTimeout(
-      () => resolve({ ok: false, errorCode: "timeout", message: "Desktop Cast command timed out." }),
-      answerTimeoutMs,
-    );
-    this.#pending.set(requestId, resolve);
+    const generationId = BigInt(Math.max(0, integerOr(argumentMap.generationId, 0)));
+    const argsJson = jsonText(argumentMap);
     try {
-      const generationId = BigInt(Math.max(0, integerOr(argumentMap.generationId, 0)));
-      send("DesktopCastCommand", { requestId, generationId, command, argsJson: jsonText(argumentMap) });
-      return await promise;
-    } finally {
-      clearTimeout(timeout);
-      this.#pending.delete(requestId);
+      const { ok, errorCode, message, payloadJson } = await this.#commands.request((id) =>
+        send("DesktopCastCommand", { requestId: BigInt(id), generationId, command, argsJson }),
+      );
+      return { ok, ...jsonMapOrEmpty(payloadJson), ...(!ok && { errorCode, message }) };
+    } catch (error) {
+      if (!(error instanceof SignalTimeoutError)) throw error;
+      return { ok: false, errorCode: "timeout", message: "Desktop Cast command timed out." };
     }
-  }
-
-  #receive({ requestId, ok, errorCode, message, payloadJson }: FromCore["DesktopCastResponse"]): void {
-    this.#pending.get(requestId)?.({ ok, ...jsonMapOrEmpty(payloadJson), ...(!ok && { errorCode, message }) });
   }
 
   #take(event: JsonObject): void {

@@ -1,6 +1,5 @@
 import { type SignalStream, SignalTimeoutError } from "./signal_stream.ts";
 
-const timeoutMs = 10_000;
 let lastRequestId = 0;
 
 /** One counter for all tables; ids stay below 2^31. */
@@ -10,13 +9,16 @@ function nextRequestId(): number {
 }
 
 /** Brings each answer of one type to the request whose id it repeats. */
-export class PendingRequestTable<R extends { readonly requestId: number }> {
+export class PendingRequestTable<R extends { readonly requestId: number | bigint }> {
   readonly #pending = new Map<number, (answer: R) => void>();
+  readonly #timeoutMs: number;
 
-  constructor(answers: SignalStream<R>) {
+  constructor(answers: SignalStream<R>, timeoutMs = 10_000) {
+    this.#timeoutMs = timeoutMs;
     answers.listen((answer) => {
-      const resolve = this.#pending.get(answer.requestId);
-      this.#pending.delete(answer.requestId);
+      const id = Number(answer.requestId);
+      const resolve = this.#pending.get(id);
+      this.#pending.delete(id);
       resolve?.(answer);
     });
   }
@@ -28,7 +30,7 @@ export class PendingRequestTable<R extends { readonly requestId: number }> {
       const timer = setTimeout(() => {
         this.#pending.delete(id);
         reject(new SignalTimeoutError(`No answer for request ${id}`));
-      }, timeoutMs);
+      }, this.#timeoutMs);
       this.#pending.set(id, (answer) => {
         clearTimeout(timer);
         resolve(answer);

@@ -25,13 +25,12 @@ export function passOnParts({ media, otherPlaces, session }: FilmPartsOptions): 
       const url = await find();
       if (url === null) return false;
       const { headers, cookies } = session.access;
-      const contentType = typeOf(url);
       const { token } = media.registerFor(session.id, {
         kind: "network",
         url,
         headers: { ...headers },
-        ...(cookies && { cookies }),
-        ...(contentType && { contentType }),
+        cookies,
+        contentType: typeOf(url),
       });
       otherPlaces.set(token, async (status, signal) => {
         const other = (await session.waitForRenewal(status, signal)) ? await find() : null;

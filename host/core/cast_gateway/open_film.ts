@@ -35,20 +35,19 @@ export async function openRemoteFilm(
   const found = await lookAt(session.access, args, signal);
   if (found.kind === "file") {
     const { url, headers, cookies } = session.access;
-    const contentType = args.mimeType;
     const { token } = media.registerFor(session.id, {
       kind: "network",
       url,
       headers: { ...headers },
       isMedium: true,
-      ...(cookies && { cookies }),
-      ...(contentType && { contentType }),
+      cookies,
+      contentType: args.mimeType || undefined,
     });
     otherPlaces.set(token, async (status, signal) =>
       (await session.waitForRenewal(status, signal)) ? session.access : null,
     );
     session.closed.addEventListener("abort", () => otherPlaces.delete(token));
-    const plain = new PlainFilm(media, token, contentType || null);
+    const plain = new PlainFilm(media, token, args.mimeType || null);
     if (formats === null || !found.isForeign) return plain;
     // Perhaps the receiver knows more than is known of it
     const pieces = await orAbort(signal, piecesForGoogleCast(media, token)).catch(() => null);
@@ -89,15 +88,14 @@ export async function openLocalFilm(
     args.kind === "localFile"
       ? { kind: "file", url: await resolveFile(args.source, files) }
       : { kind: "network", url: args.source };
-  const contentType = args.mimeType || null;
   const { token } = media.registerFor(session.id, {
     ...description,
     isMedium: true,
-    ...(contentType && { contentType }),
+    contentType: args.mimeType || undefined,
   });
   // Renderers play most files; what they are is for them to say
   const pieces = isForGoogleCast ? await orAbort(signal, piecesForGoogleCast(media, token)) : null;
-  const plain = new PlainFilm(media, token, contentType);
+  const plain = new PlainFilm(media, token, args.mimeType || null);
   return pieces ? new CutFilm(pieces, (url, headers) => plain.renew(url, headers)) : plain;
 }
 

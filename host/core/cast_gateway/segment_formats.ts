@@ -28,9 +28,13 @@ export async function findSegmentFormats(root: PlaylistText, reader: PlaylistRea
 /** Fails when the origin gives playlists, but not what they name. */
 export async function readFirstSegment(root: PlaylistText, reader: PlaylistReader): Promise<void> {
   const variant = isMasterPlaylist(root.text) ? firstVariant(root) : null;
-  const { text, url } = variant === null ? root : await reader.readPlaylist(variant.video);
-  const segment = [...playlistLines(text)].find((line) => !line.startsWith("#"));
-  if (segment !== undefined) await reader.readStart(new URL(segment, url).href);
+  const segment = firstAddress(variant === null ? root : await reader.readPlaylist(variant.video));
+  if (segment !== null) await reader.readStart(segment.href);
+}
+
+function firstAddress({ text, url }: PlaylistText): URL | null {
+  const first = [...playlistLines(text)].find((line) => !line.startsWith("#"));
+  return first === undefined ? null : new URL(first, url);
 }
 
 /** With its own sound, if that comes by itself. */
@@ -46,11 +50,11 @@ function firstVariant({ text, url }: PlaylistText): { video: string; audio: stri
 }
 
 /** "" when nothing tells. */
-async function formatOf({ text, url }: PlaylistText, reader: PlaylistReader): Promise<string> {
+async function formatOf(playlist: PlaylistText, reader: PlaylistReader): Promise<string> {
+  const { text } = playlist;
   if (text.includes("#EXT-X-MAP:")) return "fmp4";
-  const first = [...playlistLines(text)].find((line) => !line.startsWith("#"));
-  if (first === undefined) return "";
-  const address = new URL(first, url);
+  const address = firstAddress(playlist);
+  if (address === null) return "";
   const extension = /\.(\w+)$/.exec(address.pathname)?.[1]?.toLowerCase() ?? "";
   if (["ts", "aac", "ac3", "mp3"].includes(extension)) return extension;
   // Encrypted segments say nothing

@@ -4,7 +4,7 @@ import { CastFailure } from "../../cast/models/cast_failure.ts";
 import type { CastMediaRequest, CastSubtitleTrack } from "../../cast/models/cast_media_request.ts";
 import type { EventStream } from "../../cast/models/cast_protocol_controller.ts";
 import type { CastGatewaySession, CastGatewayTrack, CastSenderGateway } from "../../cast/models/cast_services.ts";
-import { send, signalStream } from "../../core_bridge/index.ts";
+import { PendingRequestTable, SignalTimeoutError, send, signalStream } from "../../core_bridge/index.ts";
 import {
   type SharedMediaManifestCache,
   sharedManifests,
@@ -35,7 +35,8 @@ export interface HlsTrackInspection {
 }
 
 const answerTimeoutMs = 35_000;
-const noTracks: HlsTrackInspection = {
+
+export const noTracks: HlsTrackInspection = {
   audioTracks: [],
   subtitleTracks: [],
   hlsSegmentFormat: null,
@@ -45,8 +46,7 @@ const noTracks: HlsTrackInspection = {
 /** The page's end of the gateway that passes sources on to receivers. One for the whole application. */
 export class CastGateway implements CastSenderGateway {
   readonly #manifests: SharedMediaManifestCache;
-  readonly #pending = new Map<bigint, PromiseWithResolvers<JsonObject>>();
-  #lastRequestId = 0n;
+  readonly #commands = new PendingRequestTable(signalStream("CastGatewayResponse"), answerTimeoutMs);
   readonly #openSessions = new Set<string>();
   readonly #leases = new Map<string, readonly string[]>();
   readonly #guard = new GatewayGuard();
@@ -54,7 +54,7 @@ export class CastGateway implements CastSenderGateway {
 
   constructor(manifests = sharedManifests) {
     this.#manifests = manifests;
-    signalStream("CastGatewayResponse").listen((answer) => this.#receive(answer));
+    signalStream("CastGatewayResponse").listen((answer) => this.#noteRefusal(answer));
   }
 
   get originAuthorizationFailures(): EventStream<OriginAuthorizationFailure> {
@@ -163,34 +163,25 @@ export class CastGateway implements CastSenderGateway {
 
   /** Answers what the core tells; fails with a `CastFailure`. */
   async sendGatewayCommand(command: string, args: JsonObject): Promise<JsonObject> {
-    const requestId = ++this.#lastRequestId;
-    const answer = Promise.withResolvers<JsonObject>();
-    this.#pending.set(requestId, answer);
-    const timer = setTimeout(
-      () => answer.reject(new CastFailure("timeout", "The LAN gateway did not answer in time.")),
-      answerTimeoutMs,
+    const argsJson = JSON.stringify(args);
+    const sent = this.#commands.request((id) =>
+      send("CastGatewayCommand", { requestId: BigInt(id), command, argsJson }),
     );
-    try {
-      send("CastGatewayCommand", { requestId, command, argsJson: JSON.stringify(args) });
-      return await answer.promise;
-    } finally {
-      clearTimeout(timer);
-      this.#pending.delete(requestId);
-    }
+    const { ok, errorCode, message, payloadJson } = await sent.catch((error) => {
+      if (!(error instanceof SignalTimeoutError)) throw error;
+      throw new CastFailure("timeout", "The LAN gateway did not answer in time.");
+    });
+    if (!ok) throw gatewayFailure(message, errorCode);
+    return objectOrEmpty(parseJsonOrNull(payloadJson));
   }
 
-  #receive({ requestId, ok, errorCode, message, payloadJson }: FromCore["CastGatewayResponse"]): void {
-    const payload = objectOrEmpty(parseJsonOrNull(payloadJson));
-    if (requestId === 0n) {
-      const { sessionId, statusCode } = payload;
-      if (errorCode !== "originAuthorizationFailed" || typeof statusCode !== "number") return;
-      if (typeof sessionId !== "string" || !this.#openSessions.has(sessionId)) return;
-      this.#failures.emit({ statusCode, message });
-      return;
-    }
-    const answer = this.#pending.get(requestId);
-    if (ok) answer?.resolve(payload);
-    else answer?.reject(gatewayFailure(message, errorCode));
+  /** Comes without having been asked for. */
+  #noteRefusal({ requestId, errorCode, message, payloadJson }: FromCore["CastGatewayResponse"]): void {
+    if (requestId !== 0n || errorCode !== "originAuthorizationFailed") return;
+    const { sessionId, statusCode } = objectOrEmpty(parseJsonOrNull(payloadJson));
+    if (typeof statusCode !== "number") return;
+    if (typeof sessionId !== "string" || !this.#openSessions.has(sessionId)) return;
+    this.#failures.emit({ statusCode, message });
   }
 
   /** Holds headers and cookies. */

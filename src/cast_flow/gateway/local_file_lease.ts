@@ -1,5 +1,6 @@
 import { CastFailure } from "../../cast/models/cast_failure.ts";
 import { channelNames, MissingMethodError, platform } from "../../platform/index.ts";
+import { percentDecoded } from "../../shared/web_address.ts";
 
 /**
  * What the core can read instead of an address: the document that a "content://" name stands for is kept open for it,
@@ -30,13 +31,5 @@ export async function closeLeases(leases: readonly string[]): Promise<void> {
 
 function leaseFileName(address: string): string {
   const path = URL.parse(address)?.pathname ?? "";
-  return encodeURIComponent(decoded(path).split(/[\\/]/).at(-1) || "media");
-}
-
-function decoded(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
+  return encodeURIComponent(percentDecoded(path).split(/[\\/]/).at(-1) || "media");
 }

@@ -2,7 +2,7 @@ import { type CastMediaRequest, copyCastRequest, requiresGateway } from "../../c
 import { find } from "../../services/registry.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
-import type { HlsTrackInspection } from "../gateway/cast_gateway.ts";
+import { type HlsTrackInspection, noTracks } from "../gateway/cast_gateway.ts";
 import { parseMediaUri } from "../media/media_uri.ts";
 import type { CastAttempt, CastAttempts } from "./cast_attempts.ts";
 import type { CastMessages } from "./cast_messages.ts";
@@ -21,13 +21,6 @@ export interface DeliveryParts extends CastParts {
   readonly messages: CastMessages;
   readonly bottomInset: () => number;
 }
-
-const noTracks: HlsTrackInspection = {
-  audioTracks: [],
-  subtitleTracks: [],
-  hlsSegmentFormat: null,
-  hlsVideoSegmentFormat: null,
-};
 
 /** The steps on the way to the receiver that every kind of film takes. */
 export class CastDelivery {
