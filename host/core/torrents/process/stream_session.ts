@@ -3,6 +3,7 @@ import { basename, extname, join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { errorText } from "../../../../src/shared/log.ts";
 import { largestSubtitle } from "../../../../src/shared/subtitles/files/subtitle_file_names.ts";
+import { aborted } from "../../../aborted.ts";
 import type { TorrentAnswers, TorrentRequests } from "../messages.ts";
 import { keepWhole, ReportedFailure } from "./keep_whole.ts";
 import { PieceFolder } from "./piece_folder.ts";
@@ -84,7 +85,7 @@ export class StreamSession {
     this.#shared = shared;
     const background: Promise<unknown>[] = [this.#reportPeers()];
     try {
-      const contents = await unlessAborted(shared.contents, signal);
+      const contents = await Promise.race([shared.contents, aborted(signal)]);
       this.#tools.send("TorrentMetadataSignal", metadataOf(this.#start.sessionId, contents));
       const file = chooseFile(contents, fileIndex);
       this.#file = file;
@@ -309,17 +310,6 @@ function byteAt({ length }: TorrentFile, positionMs: bigint, durationMs: bigint)
 /** "es" in "Film.es.srt"; empty when the name doesn't tell. */
 function languageIn(path: string): string {
   return /[._ -]([a-z]{2,3})\.\w+$/i.exec(path)?.[1]?.toLowerCase() ?? "";
-}
-
-function unlessAborted<T>(promise: Promise<T>, signal: AbortSignal): Promise<T> {
-  return Promise.race([promise, aborted(signal)]);
-}
-
-function aborted(signal: AbortSignal): Promise<never> {
-  return new Promise((_, reject) => {
-    if (signal.aborted) reject(signal.reason);
-    else signal.addEventListener("abort", () => reject(signal.reason), { once: true });
-  });
 }
 
 async function stillGoing(afterMs: number, signal: AbortSignal): Promise<boolean> {
