@@ -12,7 +12,7 @@ import { noPeers, type SharedTorrent } from "./shared_torrent.ts";
 import { StreamCache } from "./stream_cache.ts";
 import type { StreamServer } from "./stream_server.ts";
 import type { Swarm } from "./swarm.ts";
-import { metadataOf, piecesOf, type TorrentContents, type TorrentFile } from "./torrent_contents.ts";
+import { metadataOf, partOfPiece, piecesOf, type TorrentContents, type TorrentFile } from "./torrent_contents.ts";
 
 export type Send = <K extends keyof TorrentAnswers>(name: K, message: TorrentAnswers[K]) => void;
 type Start = TorrentRequests["StartTorrentSignal"];
@@ -272,9 +272,8 @@ export class StreamSession {
       const parts: Uint8Array[] = [];
       for (let index = pieces.from; index <= pieces.to; index++) {
         await shared.arrival(index, signal);
-        const start = Math.max(0, file.offset - index * contents.pieceLength);
-        const end = Math.min(contents.pieceLength, file.offset + file.length - index * contents.pieceLength);
-        parts.push(await shared.store.read(index, start, end - start));
+        const { inPiece, length } = partOfPiece(contents, file, index);
+        parts.push(await shared.store.read(index, inPiece, length));
       }
       const path = join(folder, basename(file.path));
       await writeFile(path, Buffer.concat(parts));
