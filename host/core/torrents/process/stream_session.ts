@@ -95,21 +95,16 @@ export class StreamSession {
         failure.abort(error),
       );
       this.#window = window;
-      try {
-        await shared.addShelf(window.shelf);
-        if (this.#start.completeDownload) background.push(this.#keepWhole(file, document));
-        if (this.#start.discoverExternalSubtitles) background.push(this.#fetchSubtitles(contents));
-        background.push(this.#lookAfterCache(window, failure));
-        await this.#play(window, file, AbortSignal.any([signal, failure.signal, shared.failed]));
-      } finally {
-        window.close();
-        this.#ended.abort();
-        await Promise.all(background);
-        shared.removeShelf(window.shelf);
-      }
+      await shared.addShelf(window.shelf);
+      if (this.#start.completeDownload) background.push(this.#keepWhole(file, document));
+      if (this.#start.discoverExternalSubtitles) background.push(this.#fetchSubtitles(contents));
+      background.push(this.#lookAfterCache(window, failure));
+      await this.#play(window, file, AbortSignal.any([signal, failure.signal, shared.failed]));
     } finally {
+      this.#window?.close();
       this.#ended.abort();
       await Promise.all(background);
+      if (this.#window) shared.removeShelf(this.#window.shelf);
       await release();
       await this.#leaveCache();
     }
