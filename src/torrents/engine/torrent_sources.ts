@@ -1,4 +1,5 @@
 import { PlatformError, platform } from "../../platform/index.ts";
+import { digestOf } from "../../shared/bytes/digest_of.ts";
 import { log } from "../../shared/log.ts";
 import type { TarvixTorrentProgress } from "../../shared/torrent_status.ts";
 import { findInfoSpan, isTorrentFileBytes } from "./bencode.ts";
@@ -123,9 +124,4 @@ export async function buildMagnetLink(source: string, displayName: string): Prom
 function pathOf(source: string): string {
   const address = URL.parse(source.trim());
   return address?.protocol === "file:" ? decodeURIComponent(address.pathname) : source;
-}
-
-export async function digestOf(algorithm: "SHA-1" | "SHA-256", bytes: Uint8Array): Promise<string> {
-  const digest = new Uint8Array(await crypto.subtle.digest(algorithm, new Uint8Array(bytes)));
-  return [...digest].map((byte) => byte.toString(16).padStart(2, "0")).join("");
 }
