@@ -3,12 +3,13 @@ import { playerHandlersAttached, SignalTimeoutError, send, signalStream } from "
 import { platform } from "../../platform/index.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { FromCore } from "../../shared/messages/index.ts";
-import type {
-  TarvixTorrentDownloadStatus,
-  TarvixTorrentMetadata,
-  TarvixTorrentPeerStats,
-  TarvixTorrentProgress,
-  TarvixTorrentSubtitle,
+import {
+  noTorrentPeers,
+  type TarvixTorrentDownloadStatus,
+  type TarvixTorrentMetadata,
+  type TarvixTorrentPeerStats,
+  type TarvixTorrentProgress,
+  type TarvixTorrentSubtitle,
 } from "../../shared/torrent_status.ts";
 import { type BackgroundDownload, downloadInBackground, sanitizeJobName } from "./background_download.ts";
 import {
@@ -53,12 +54,6 @@ export interface TorrentSessionListener {
 }
 
 const stopTimeoutMs = 15_000;
-const noPeers: TarvixTorrentPeerStats = {
-  connectedSeeders: 0,
-  connectedLeechers: 0,
-  knownPeers: 0,
-  downloadSpeedBytes: 0,
-};
 const phases: Readonly<Record<string, string>> = {
   resolvingMetadata: "resolving torrent metadata",
   initializing: "initializing the selected torrent file",
@@ -80,7 +75,7 @@ export class NativeTorrentEngine {
   #requests = 0;
   #generation = Date.now() * 1000;
   #starts: Promise<unknown> = Promise.resolve();
-  #lastPeerStats = noPeers;
+  #lastPeerStats = noTorrentPeers;
   #lastDownloadStatus: TarvixTorrentDownloadStatus | null = null;
 
   constructor(directories: DownloadDirectories) {
@@ -331,7 +326,7 @@ export class NativeTorrentEngine {
       place: { position: start.position ?? null, duration: start.duration ?? null },
     };
     session.outcome.promise.catch(() => {});
-    this.#publishPeerStats(noPeers);
+    this.#publishPeerStats(noTorrentPeers);
     this.#lastDownloadStatus = null;
     this.#session = session;
     this.#owner.value = owner;

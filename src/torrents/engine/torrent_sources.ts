@@ -1,7 +1,7 @@
 import { PlatformError, platform } from "../../platform/index.ts";
 import { digestOf } from "../../shared/bytes/digest_of.ts";
 import { log } from "../../shared/log.ts";
-import type { TarvixTorrentProgress } from "../../shared/torrent_status.ts";
+import { noTorrentPeers, type TarvixTorrentProgress } from "../../shared/torrent_status.ts";
 import { findInfoSpan, isTorrentFileBytes } from "./bencode.ts";
 import { torrentCacheDirectory } from "./torrent_cache.ts";
 
@@ -55,12 +55,9 @@ export async function resolveRemoteTorrentFile(source: string, options: RemoteTo
   options.onProgress?.({
     state: "resolvingMetadata",
     progress: 0,
-    downloadSpeedBytes: 0,
     initialBufferBytes: options.initialBuffer,
     fileName: "",
-    connectedSeeders: 0,
-    connectedLeechers: 0,
-    knownPeers: 0,
+    ...noTorrentPeers,
   });
   const path = `${await torrentCacheDirectory()}/metadata_${options.storageKey}.torrent`;
   const { files } = platform();
