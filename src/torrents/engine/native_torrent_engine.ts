@@ -11,7 +11,7 @@ import {
   type TarvixTorrentProgress,
   type TarvixTorrentSubtitle,
 } from "../../shared/torrent_status.ts";
-import { type BackgroundDownload, downloadInBackground, sanitizeJobName } from "./background_download.ts";
+import { type BackgroundDownload, downloadInBackground, sanitizeJobName, workFolderOf } from "./background_download.ts";
 import {
   type CompleteDownloadTarget,
   type DownloadDirectories,
@@ -250,7 +250,7 @@ export class NativeTorrentEngine {
 
   /** Deletes what only a download that goes on later needs. */
   async forgetBackgroundTorrentDownload(jobId: string): Promise<void> {
-    const folder = `${await torrentCacheDirectory()}/${jobsName}/${sanitizeJobName(jobId)}`;
+    const folder = await workFolderOf(jobId);
     await platform()
       .files.remove(folder)
       .catch((error) => log(`Unable to delete ${folder}: ${errorText(error)}`));
