@@ -1,4 +1,5 @@
 import type { BrowserCalls, LoadedPage } from "../../src/shared/browser_service.ts";
+import { aborted } from "../aborted.ts";
 import { ParallelLimit } from "../parallel_limit.ts";
 import { browserFault } from "./browser_fault.ts";
 import type { InstalledBrowser } from "./installed_browser.ts";
@@ -45,10 +46,4 @@ export class UnseenPages {
       page.close();
     }
   }
-}
-
-function aborted(signal: AbortSignal): Promise<never> {
-  return new Promise((_, reject) => {
-    signal.addEventListener("abort", () => reject(signal.reason), { once: true });
-  });
 }

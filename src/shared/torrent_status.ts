@@ -33,6 +33,13 @@ export type TarvixTorrentPeerStats = Pick<
   "connectedSeeders" | "connectedLeechers" | "knownPeers" | "downloadSpeedBytes"
 >;
 
+export const noTorrentPeers: TarvixTorrentPeerStats = {
+  connectedSeeders: 0,
+  connectedLeechers: 0,
+  knownPeers: 0,
+  downloadSpeedBytes: 0,
+};
+
 /** A subtitle file inside a torrent. */
 export interface TarvixTorrentSubtitle {
   readonly fileIndex: number;

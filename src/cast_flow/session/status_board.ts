@@ -1,5 +1,9 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
-import type { TarvixTorrentPeerStats, TarvixTorrentProgress } from "../../shared/torrent_status.ts";
+import {
+  noTorrentPeers,
+  type TarvixTorrentPeerStats,
+  type TarvixTorrentProgress,
+} from "../../shared/torrent_status.ts";
 import type {
   CastPreparationPhase,
   CastPreparationStatus,
@@ -7,12 +11,6 @@ import type {
   TorrentCastStatus,
 } from "./cast_statuses.ts";
 
-const noPeers: TarvixTorrentPeerStats = {
-  connectedSeeders: 0,
-  connectedLeechers: 0,
-  knownPeers: 0,
-  downloadSpeedBytes: 0,
-};
 /** What the torrent engine is doing no longer matters then. */
 const laterPhases: readonly TorrentCastPhase[] = [
   "preparingTracks",
@@ -48,7 +46,7 @@ export class StatusBoard {
     this.#download.value = null;
   }
 
-  showTorrent(phase: TorrentCastPhase, title: string, peers = noPeers): void {
+  showTorrent(phase: TorrentCastPhase, title: string, peers = noTorrentPeers): void {
     this.#torrent.value = { title, phase, progress: 0, ...statsOf(peers) };
   }
 

@@ -1,4 +1,5 @@
 import { platform } from "../../platform/index.ts";
+import { digestOf } from "../../shared/bytes/digest_of.ts";
 import { webAddress } from "../../shared/web_address.ts";
 import { defaultBuffering, type TarvixNetworkBufferingConfiguration } from "./buffering.ts";
 import { createDataSource, networkDataSource, type TarvixDataSource } from "./data_source.ts";
@@ -60,7 +61,7 @@ export async function parseMediaSource(text: string, options: ParseMediaSourceOp
 
 async function keepTorrentFile(bytes: Uint8Array) {
   const { directories, files } = platform();
-  const digest = await sha256(bytes);
+  const digest = await digestOf("SHA-256", bytes);
   const url = `${directories.temporary}/selected_${digest}.torrent`;
   await files.write(url, bytes, { flush: true });
   return { url, memoryKey: `torrent:${digest}` };
@@ -72,12 +73,7 @@ async function keyOfTorrentAt(path: string): Promise<string | null> {
   const bytes = await platform()
     .files.read(path)
     .catch(() => null);
-  return bytes && `torrent:${await sha256(bytes)}`;
-}
-
-async function sha256(bytes: Uint8Array): Promise<string> {
-  const digest = new Uint8Array(await crypto.subtle.digest("SHA-256", new Uint8Array(bytes)));
-  return [...digest].map((byte) => byte.toString(16).padStart(2, "0")).join("");
+  return bytes && `torrent:${await digestOf("SHA-256", bytes)}`;
 }
 
 function lastSegment(address: string): string {

@@ -42,6 +42,10 @@ export function sanitizeJobName(jobId: string): string {
   return jobId.replace(/[^A-Za-z0-9._-]+/g, "_").replace(/^\.+/, "_");
 }
 
+export async function workFolderOf(jobId: string): Promise<string> {
+  return `${await torrentCacheDirectory()}/${jobsName}/${sanitizeJobName(jobId)}`;
+}
+
 /** The status of each file, once all are complete. */
 export async function downloadInBackground(
   download: BackgroundDownload,
@@ -55,7 +59,7 @@ export async function downloadInBackground(
   const storageKey = await torrentStorageKey(source);
   const timeoutMs = download.metadataTimeout;
   const reference = await resolveRemoteTorrentFile(source, { storageKey, initialBuffer, timeoutMs });
-  const workDir = `${await torrentCacheDirectory()}/${jobsName}/${sanitizeJobName(jobId)}`;
+  const workDir = await workFolderOf(jobId);
   await platform().files.createFolder(workDir);
 
   const root = await directories.resolveDownloadDirectory(download.downloadDirectory);

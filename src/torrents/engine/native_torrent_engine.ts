@@ -3,14 +3,15 @@ import { playerHandlersAttached, SignalTimeoutError, send, signalStream } from "
 import { platform } from "../../platform/index.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { FromCore } from "../../shared/messages/index.ts";
-import type {
-  TarvixTorrentDownloadStatus,
-  TarvixTorrentMetadata,
-  TarvixTorrentPeerStats,
-  TarvixTorrentProgress,
-  TarvixTorrentSubtitle,
+import {
+  noTorrentPeers,
+  type TarvixTorrentDownloadStatus,
+  type TarvixTorrentMetadata,
+  type TarvixTorrentPeerStats,
+  type TarvixTorrentProgress,
+  type TarvixTorrentSubtitle,
 } from "../../shared/torrent_status.ts";
-import { type BackgroundDownload, downloadInBackground, sanitizeJobName } from "./background_download.ts";
+import { type BackgroundDownload, downloadInBackground, sanitizeJobName, workFolderOf } from "./background_download.ts";
 import {
   type CompleteDownloadTarget,
   type DownloadDirectories,
@@ -53,12 +54,6 @@ export interface TorrentSessionListener {
 }
 
 const stopTimeoutMs = 15_000;
-const noPeers: TarvixTorrentPeerStats = {
-  connectedSeeders: 0,
-  connectedLeechers: 0,
-  knownPeers: 0,
-  downloadSpeedBytes: 0,
-};
 const phases: Readonly<Record<string, string>> = {
   resolvingMetadata: "resolving torrent metadata",
   initializing: "initializing the selected torrent file",
@@ -80,7 +75,7 @@ export class NativeTorrentEngine {
   #requests = 0;
   #generation = Date.now() * 1000;
   #starts: Promise<unknown> = Promise.resolve();
-  #lastPeerStats = noPeers;
+  #lastPeerStats = noTorrentPeers;
   #lastDownloadStatus: TarvixTorrentDownloadStatus | null = null;
 
   constructor(directories: DownloadDirectories) {
@@ -255,7 +250,7 @@ export class NativeTorrentEngine {
 
   /** Deletes what only a download that goes on later needs. */
   async forgetBackgroundTorrentDownload(jobId: string): Promise<void> {
-    const folder = `${await torrentCacheDirectory()}/${jobsName}/${sanitizeJobName(jobId)}`;
+    const folder = await workFolderOf(jobId);
     await platform()
       .files.remove(folder)
       .catch((error) => log(`Unable to delete ${folder}: ${errorText(error)}`));
@@ -331,7 +326,7 @@ export class NativeTorrentEngine {
       place: { position: start.position ?? null, duration: start.duration ?? null },
     };
     session.outcome.promise.catch(() => {});
-    this.#publishPeerStats(noPeers);
+    this.#publishPeerStats(noTorrentPeers);
     this.#lastDownloadStatus = null;
     this.#session = session;
     this.#owner.value = owner;

@@ -1,9 +1,8 @@
 import { send, signalStream } from "../../core_bridge/index.ts";
 import type { TarvixTorrentMetadata } from "../../shared/torrent_status.ts";
-import { nextJobRequest, sendJob } from "./background_download.ts";
+import { nextJobRequest, sendJob, workFolderOf } from "./background_download.ts";
 import { torrentMetadata } from "./status_models.ts";
 import { metadataOptions } from "./stream_options.ts";
-import { jobsName, torrentCacheDirectory } from "./torrent_cache.ts";
 import { resolveRemoteTorrentFile, torrentStorageKey } from "./torrent_sources.ts";
 
 /** What a torrent holds, through a download without files: a film that streams meanwhile goes on. */
@@ -35,7 +34,7 @@ export async function readTorrentMetadata(
     const { initialBuffer } = metadataOptions;
     const storageKey = await torrentStorageKey(source);
     const reference = await resolveRemoteTorrentFile(source, { storageKey, initialBuffer, timeoutMs });
-    const workDir = `${await torrentCacheDirectory()}/${jobsName}/${jobId}`;
+    const workDir = await workFolderOf(jobId);
     if (!isOver) sendJob({ ...metadataOptions, jobId, requestId, source: reference, workDir, outputDir: "" });
   };
   begin().catch(found.reject);

@@ -35,7 +35,7 @@ async function openCacheDirectory(): Promise<string> {
 async function readTorrentCacheJournal(folder: string): Promise<Readonly<Record<string, unknown>> | null> {
   try {
     const journal: unknown = JSON.parse(await platform().files.readText(`${folder}/tarvix_cache.json`));
-    return isJsonObject(journal) ? { ...journal } : null;
+    return isJsonObject(journal) ? journal : null;
   } catch {
     return null;
   }
@@ -72,6 +72,10 @@ async function foldersIn(folder: string): Promise<string[]> {
   return (await files.list(folder)).filter(({ kind }) => kind === "folder").map(({ name }) => name);
 }
 
+async function jobKeysIn(root: string): Promise<string[]> {
+  return (await foldersIn(`${root}/${jobsName}`)).map((name) => `${jobsName}/${name}`);
+}
+
 /** Bytes of everything that was streamed or is being downloaded. */
 export async function torrentCacheSize(root: string): Promise<number> {
   const sizes = (await foldersIn(root)).map((name) => torrentCacheEntrySize(`${root}/${name}`));
@@ -95,8 +99,7 @@ export async function pruneTorrentCache(
 ): Promise<number> {
   if (maxTotalCacheBytes < 0) throw new RangeError("maxTotalCacheBytes: Cannot be negative");
   const { files } = platform();
-  const jobs = (await foldersIn(`${root}/${jobsName}`)).map((name) => `${jobsName}/${name}`);
-  const keys = [...(await foldersIn(root)).filter((name) => name !== jobsName), ...jobs];
+  const keys = [...(await foldersIn(root)).filter((name) => name !== jobsName), ...(await jobKeysIn(root))];
   const entries = await Promise.all(
     keys.map(async (key): Promise<CacheEntry> => {
       const path = `${root}/${key}`;
@@ -126,8 +129,7 @@ export async function emptyTorrentCache(isNeeded: (key: string) => boolean): Pro
   const root = await torrentCacheDirectory();
   const { files } = platform();
   const before = await torrentCacheSize(root);
-  const jobs = (await foldersIn(`${root}/${jobsName}`)).map((name) => `${jobsName}/${name}`);
   const others = (await files.list(root)).map(({ name }) => name).filter((name) => name !== jobsName);
-  for (const key of [...others, ...jobs]) if (!isNeeded(key)) await files.remove(`${root}/${key}`);
+  for (const key of [...others, ...(await jobKeysIn(root))]) if (!isNeeded(key)) await files.remove(`${root}/${key}`);
   return Math.max(0, before - (await torrentCacheSize(root)));
 }

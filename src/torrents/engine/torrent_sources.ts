@@ -1,6 +1,7 @@
 import { PlatformError, platform } from "../../platform/index.ts";
+import { digestOf } from "../../shared/bytes/digest_of.ts";
 import { log } from "../../shared/log.ts";
-import type { TarvixTorrentProgress } from "../../shared/torrent_status.ts";
+import { noTorrentPeers, type TarvixTorrentProgress } from "../../shared/torrent_status.ts";
 import { findInfoSpan, isTorrentFileBytes } from "./bencode.ts";
 import { torrentCacheDirectory } from "./torrent_cache.ts";
 
@@ -54,12 +55,9 @@ export async function resolveRemoteTorrentFile(source: string, options: RemoteTo
   options.onProgress?.({
     state: "resolvingMetadata",
     progress: 0,
-    downloadSpeedBytes: 0,
     initialBufferBytes: options.initialBuffer,
     fileName: "",
-    connectedSeeders: 0,
-    connectedLeechers: 0,
-    knownPeers: 0,
+    ...noTorrentPeers,
   });
   const path = `${await torrentCacheDirectory()}/metadata_${options.storageKey}.torrent`;
   const { files } = platform();
@@ -123,9 +121,4 @@ export async function buildMagnetLink(source: string, displayName: string): Prom
 function pathOf(source: string): string {
   const address = URL.parse(source.trim());
   return address?.protocol === "file:" ? decodeURIComponent(address.pathname) : source;
-}
-
-export async function digestOf(algorithm: "SHA-1" | "SHA-256", bytes: Uint8Array): Promise<string> {
-  const digest = new Uint8Array(await crypto.subtle.digest(algorithm, new Uint8Array(bytes)));
-  return [...digest].map((byte) => byte.toString(16).padStart(2, "0")).join("");
 }

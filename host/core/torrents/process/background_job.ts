@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import { errorText } from "../../../../src/shared/log.ts";
+import { aborted } from "../../../aborted.ts";
 import type { TorrentRequests } from "../messages.ts";
 import { keepWhole, ReportedFailure } from "./keep_whole.ts";
 import { PieceFolder } from "./piece_folder.ts";
@@ -58,9 +59,7 @@ export class BackgroundJob {
     }, peersMs);
     let shelf: Shelf | null = null;
     try {
-      const stopped = new Promise<never>((_, reject) => signal.addEventListener("abort", () => reject(signal.reason)));
-      signal.throwIfAborted();
-      const contents = await Promise.race([shared.contents, stopped]);
+      const contents = await Promise.race([aborted(signal), shared.contents]);
       this.#send("TorrentMetadataSignal", metadataOf(requestId, contents));
       if (fileIndexes.length === 0) return;
       const wanted = fileIndexes.map((fileIndex, order) => {

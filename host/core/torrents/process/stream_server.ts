@@ -5,7 +5,7 @@ import type { AddressInfo } from "node:net";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { mediaTypeOf } from "../../../channels/folders/media_names.ts";
-import { parseRange } from "../../../web/byte_range.ts";
+import { answerRange } from "../../../media/relay/file_body.ts";
 
 export interface ServedFile {
   readonly name: string;
@@ -43,27 +43,19 @@ export class StreamServer {
       response.writeHead(file ? 405 : 404).end();
       return;
     }
-    const range = request.headers.range === undefined ? null : parseRange(request.headers.range, file.length);
-    if (range === "outside") {
-      response.writeHead(416, { "content-range": `bytes */${file.length}` }).end();
-      return;
-    }
-    const [first, last] = range ?? [0, file.length - 1];
-    response.writeHead(range ? 206 : 200, {
-      "accept-ranges": "bytes",
-      "content-length": last - first + 1,
-      "content-type": mediaTypeOf(file.name)?.mimeType ?? "application/octet-stream",
-      ...(range && { "content-range": `bytes ${first}-${last}/${file.length}` }),
-    });
-    if (request.method === "HEAD") {
+    const gone = new AbortController();
+    response.once("close", () => gone.abort());
+    const type = mediaTypeOf(file.name)?.mimeType ?? "application/octet-stream";
+    const { range } = request.headers;
+    const { status, headers, body } = answerRange(file.length, type, range, request.method, (first, last) =>
+      Readable.from(file.read(first, last + 1, gone.signal), { highWaterMark: 1 }),
+    );
+    response.writeHead(status, headers);
+    if (body === null) {
       response.end();
       return;
     }
-    const gone = new AbortController();
-    response.once("close", () => gone.abort());
     // A player that leaves and a torrent that fails both end the answer early; neither is an error of this server.
-    await pipeline(Readable.from(file.read(first, last + 1, gone.signal), { highWaterMark: 1 }), response).catch(
-      () => {},
-    );
+    await pipeline(body, response).catch(() => {});
   }
 }

@@ -3,6 +3,7 @@ import { basename, extname, join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { errorText } from "../../../../src/shared/log.ts";
 import { largestSubtitle } from "../../../../src/shared/subtitles/files/subtitle_file_names.ts";
+import { aborted } from "../../../aborted.ts";
 import type { TorrentAnswers, TorrentRequests } from "../messages.ts";
 import { keepWhole, ReportedFailure } from "./keep_whole.ts";
 import { PieceFolder } from "./piece_folder.ts";
@@ -11,7 +12,7 @@ import { noPeers, type SharedTorrent } from "./shared_torrent.ts";
 import { StreamCache } from "./stream_cache.ts";
 import type { StreamServer } from "./stream_server.ts";
 import type { Swarm } from "./swarm.ts";
-import { metadataOf, piecesOf, type TorrentContents, type TorrentFile } from "./torrent_contents.ts";
+import { metadataOf, partOfPiece, piecesOf, type TorrentContents, type TorrentFile } from "./torrent_contents.ts";
 
 export type Send = <K extends keyof TorrentAnswers>(name: K, message: TorrentAnswers[K]) => void;
 type Start = TorrentRequests["StartTorrentSignal"];
@@ -84,7 +85,7 @@ export class StreamSession {
     this.#shared = shared;
     const background: Promise<unknown>[] = [this.#reportPeers()];
     try {
-      const contents = await unlessAborted(shared.contents, signal);
+      const contents = await Promise.race([shared.contents, aborted(signal)]);
       this.#tools.send("TorrentMetadataSignal", metadataOf(this.#start.sessionId, contents));
       const file = chooseFile(contents, fileIndex);
       this.#file = file;
@@ -94,21 +95,16 @@ export class StreamSession {
         failure.abort(error),
       );
       this.#window = window;
-      try {
-        await shared.addShelf(window.shelf);
-        if (this.#start.completeDownload) background.push(this.#keepWhole(file, document));
-        if (this.#start.discoverExternalSubtitles) background.push(this.#fetchSubtitles(contents));
-        background.push(this.#lookAfterCache(window, failure));
-        await this.#play(window, file, AbortSignal.any([signal, failure.signal, shared.failed]));
-      } finally {
-        window.close();
-        this.#ended.abort();
-        await Promise.all(background);
-        shared.removeShelf(window.shelf);
-      }
+      await shared.addShelf(window.shelf);
+      if (this.#start.completeDownload) background.push(this.#keepWhole(file, document));
+      if (this.#start.discoverExternalSubtitles) background.push(this.#fetchSubtitles(contents));
+      background.push(this.#lookAfterCache(window, failure));
+      await this.#play(window, file, AbortSignal.any([signal, failure.signal, shared.failed]));
     } finally {
+      this.#window?.close();
       this.#ended.abort();
       await Promise.all(background);
+      if (this.#window) shared.removeShelf(this.#window.shelf);
       await release();
       await this.#leaveCache();
     }
@@ -271,9 +267,8 @@ export class StreamSession {
       const parts: Uint8Array[] = [];
       for (let index = pieces.from; index <= pieces.to; index++) {
         await shared.arrival(index, signal);
-        const start = Math.max(0, file.offset - index * contents.pieceLength);
-        const end = Math.min(contents.pieceLength, file.offset + file.length - index * contents.pieceLength);
-        parts.push(await shared.store.read(index, start, end - start));
+        const { inPiece, length } = partOfPiece(contents, file, index);
+        parts.push(await shared.store.read(index, inPiece, length));
       }
       const path = join(folder, basename(file.path));
       await writeFile(path, Buffer.concat(parts));
@@ -309,17 +304,6 @@ function byteAt({ length }: TorrentFile, positionMs: bigint, durationMs: bigint)
 /** "es" in "Film.es.srt"; empty when the name doesn't tell. */
 function languageIn(path: string): string {
   return /[._ -]([a-z]{2,3})\.\w+$/i.exec(path)?.[1]?.toLowerCase() ?? "";
-}
-
-function unlessAborted<T>(promise: Promise<T>, signal: AbortSignal): Promise<T> {
-  return Promise.race([promise, aborted(signal)]);
-}
-
-function aborted(signal: AbortSignal): Promise<never> {
-  return new Promise((_, reject) => {
-    if (signal.aborted) reject(signal.reason);
-    else signal.addEventListener("abort", () => reject(signal.reason), { once: true });
-  });
 }
 
 async function stillGoing(afterMs: number, signal: AbortSignal): Promise<boolean> {

@@ -93,6 +93,14 @@ export function piecesOf(contents: TorrentContents, file: TorrentFile, start = 0
   return { from, to: Math.max(from, Math.ceil((file.offset + end) / contents.pieceLength) - 1) };
 }
 
+/** The bytes of a piece that belong to a file: where they begin in the piece and in the file. */
+export function partOfPiece({ pieceLength }: TorrentContents, file: TorrentFile, index: number) {
+  const start = index * pieceLength;
+  const from = Math.max(start, file.offset);
+  const to = Math.min(start + pieceLength, file.offset + file.length);
+  return { inPiece: from - start, inFile: from - file.offset, length: Math.max(0, to - from) };
+}
+
 export function lengthOfPiece({ length, pieceLength }: TorrentContents, index: number): number {
   return Math.min(pieceLength, length - index * pieceLength);
 }

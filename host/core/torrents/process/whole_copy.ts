@@ -5,7 +5,7 @@ import { checkBelow, pathOfOutsideName } from "../../../channels/allowed_paths.t
 import { incompleteName } from "../../../channels/folders/media_names.ts";
 import { PieceNotes } from "./piece_notes.ts";
 import { RarelyOpenFile, VanishedFile } from "./rarely_open_file.ts";
-import { piecesOf, type TorrentContents, type TorrentFile } from "./torrent_contents.ts";
+import { partOfPiece, piecesOf, type TorrentContents, type TorrentFile } from "./torrent_contents.ts";
 
 /** Where a whole file goes: below a folder, or into a document that somebody else names. */
 export type CopyTarget = { readonly folder: string } | { readonly document: string };
@@ -91,12 +91,8 @@ export class WholeCopy {
     return inFile + length <= size;
   }
 
-  /** The bytes of a piece that belong to this file: where they begin in the piece and in the file. */
-  partOf(index: number): { inPiece: number; inFile: number; length: number } {
-    const start = index * this.#contents.pieceLength;
-    const from = Math.max(start, this.file.offset);
-    const to = Math.min(start + this.#contents.pieceLength, this.file.offset + this.file.length);
-    return { inPiece: from - start, inFile: from - this.file.offset, length: Math.max(0, to - from) };
+  partOf(index: number) {
+    return partOfPiece(this.#contents, this.file, index);
   }
 
   async write(index: number, piece: Uint8Array): Promise<void> {

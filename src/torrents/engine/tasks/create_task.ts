@@ -1,3 +1,4 @@
+import { noTorrentPeers } from "../../../shared/torrent_status.ts";
 import { defaultTorrentDisplayName, torrentFolderName } from "./task_folders.ts";
 import { selectedBytes } from "./task_values.ts";
 import type { TorrentDownloadTask } from "./torrent_download_task.ts";
@@ -26,10 +27,7 @@ export function createTask(wanted: Wanted, { now, ...known }: Known): TorrentDow
     fileDownloadedBytes: new Map(),
     downloadedBytes: 0,
     totalBytes: selectedBytes(known.files, selectedFileIndexes),
-    downloadSpeedBytes: 0,
-    connectedSeeders: 0,
-    connectedLeechers: 0,
-    knownPeers: 0,
+    ...noTorrentPeers,
     errorMessage: null,
   };
 }

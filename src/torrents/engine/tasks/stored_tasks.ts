@@ -1,7 +1,7 @@
 import { integerOr, listOrEmpty, objectOrEmpty, textOr, textsOf } from "../../../shared/json/lenient_json.ts";
 import { isJsonObject, type JsonObject, jsonText, parseJson } from "../../../shared/json/ordered_json.ts";
 import { localTimeText, timeOfText } from "../../../shared/local_time_text.ts";
-import { torrentFileFromMap } from "../../../shared/torrent_status.ts";
+import { noTorrentPeers, torrentFileFromMap } from "../../../shared/torrent_status.ts";
 import { selectedDownloadedBytes } from "./task_values.ts";
 import {
   type TarvixTorrentDownloadTaskState,
@@ -83,10 +83,8 @@ function taskFromJson(json: JsonObject): TorrentDownloadTask {
     ),
     downloadedBytes: integerOr(json.downloadedBytes, 0),
     totalBytes: integerOr(json.totalBytes, 0),
+    ...noTorrentPeers,
     downloadSpeedBytes: integerOr(json.downloadSpeedBytes, 0),
-    connectedSeeders: 0,
-    connectedLeechers: 0,
-    knownPeers: 0,
     errorMessage: textOr(json.errorMessage, null),
   };
 }

@@ -1,5 +1,6 @@
 import { channelNames, platform } from "../../../platform/index.ts";
 import { cleanFileName } from "../../../shared/clean_file_name.ts";
+import { percentDecoded } from "../../../shared/web_address.ts";
 
 /** A task's files lie in its own folder of a download directory, under their paths inside the torrent. */
 
@@ -21,12 +22,7 @@ export function defaultTorrentDisplayName(source: string): string {
   if (given) return given;
   const path = address?.pathname.includes("/") ? address.pathname : source.replaceAll("\\", "/");
   const last = path.split("/").at(-1)!;
-  if (last.trim() === "") return "Torrent";
-  try {
-    return decodeURIComponent(last);
-  } catch {
-    return last;
-  }
+  return last.trim() === "" ? "Torrent" : percentDecoded(last);
 }
 
 /** As the user knows the folder: the address of a granted one hides its path. */

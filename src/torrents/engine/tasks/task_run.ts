@@ -1,5 +1,5 @@
 import { errorText } from "../../../shared/log.ts";
-import type { TarvixTorrentDownloadStatus } from "../../../shared/torrent_status.ts";
+import { noTorrentPeers, type TarvixTorrentDownloadStatus } from "../../../shared/torrent_status.ts";
 import type { NativeTorrentEngine } from "../native_torrent_engine.ts";
 import type { TorrentDownloadSettings } from "./download_surroundings.ts";
 import { RunSpeeds } from "./run_speeds.ts";
@@ -138,11 +138,8 @@ function completedChanges({ totalBytes }: TorrentDownloadTask) {
   return {
     state: "completed",
     downloadedBytes: totalBytes,
-    downloadSpeedBytes: 0,
     currentFileIndex: null,
-    connectedSeeders: 0,
-    connectedLeechers: 0,
-    knownPeers: 0,
+    ...noTorrentPeers,
     errorMessage: null,
   } as const;
 }

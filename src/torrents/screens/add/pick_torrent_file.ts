@@ -1,6 +1,6 @@
 import { channelNames, platform } from "../../../platform/index.ts";
+import { digestOf } from "../../../shared/bytes/digest_of.ts";
 import { pick, showSnackBar } from "../../../ui_kit/index.ts";
-import { digestOf } from "../../engine/torrent_sources.ts";
 
 interface PickedTorrentFile {
   /** The path of the application's own copy. */
