@@ -1,5 +1,6 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
 import { platform } from "../../../platform/index.ts";
+import { DelayedWork } from "../../../shared/delayed_work.ts";
 import { parseJson } from "../../../shared/json/ordered_json.ts";
 import { errorText, log } from "../../../shared/log.ts";
 import type { MediaDownloadRecord } from "../records/media_download_record.ts";
@@ -7,18 +8,17 @@ import { recordFromJson, recordToJson } from "../records/record_json.ts";
 import { updateWebDownloadService } from "./download_notice.ts";
 
 const storageKey = "lumora.web_media_downloads.v1";
-const saveDelayMs = 750;
-const longestUnsavedMs = 2000;
-const noticeDelayMs = 600;
+const saveDelay = { quietMs: 750, longestMs: 2000 };
+const noticeDelay = { quietMs: 600, longestMs: 600 };
 
 export type RecordChange = Partial<Omit<MediaDownloadRecord, "id">>;
 
 /** All downloads, as they are shown, stored and told to the platform's notice. */
 export class DownloadList {
   readonly #records = signal<readonly MediaDownloadRecord[]>([]);
-  #saveTimer: ReturnType<typeof setTimeout> | undefined;
-  #noticeTimer: ReturnType<typeof setTimeout> | undefined;
-  #firstUnsaved: number | null = null;
+  // While something is downloaded there is always a next change: it must not put these off for ever
+  readonly #delayedSave = new DelayedWork(() => this.#save(), saveDelay);
+  readonly #delayedNotice = new DelayedWork(() => this.#notify(), noticeDelay);
   #saving: Promise<void> = Promise.resolve();
 
   readonly records: ReadonlySignal<readonly MediaDownloadRecord[]> = this.#records;
@@ -76,31 +76,21 @@ export class DownloadList {
       await this.#save();
       return;
     }
-    // While something is downloaded there is always a next change: it must not put these off for ever
-    this.#noticeTimer ??= setTimeout(() => this.#notify(), noticeDelayMs);
-    this.#firstUnsaved ??= performance.now();
-    clearTimeout(this.#saveTimer);
-    const waited = performance.now() - this.#firstUnsaved;
-    this.#saveTimer = setTimeout(
-      () => void this.#save(),
-      Math.min(saveDelayMs, Math.max(0, longestUnsavedMs - waited)),
-    );
+    this.#delayedNotice.soon();
+    this.#delayedSave.soon();
   }
 
   dispose(): void {
-    clearTimeout(this.#noticeTimer);
-    this.#noticeTimer = undefined;
-    clearTimeout(this.#saveTimer);
+    this.#delayedNotice.cancel();
+    this.#delayedSave.cancel();
   }
 
   #notify(): void {
-    this.#noticeTimer = undefined;
     void updateWebDownloadService(this.#records.peek());
   }
 
   /** One after the other: the last one must win. */
   #save(): Promise<void> {
-    this.#firstUnsaved = null;
     this.#saving = this.#saving.then(async () => {
       const text = JSON.stringify(this.#records.peek().map(recordToJson));
       await platform()

@@ -1,7 +1,7 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
 import { platform } from "../../../platform/index.ts";
+import { DelayedWork } from "../../../shared/delayed_work.ts";
 import { errorText, log } from "../../../shared/log.ts";
-import { DelayedWork } from "./delayed_work.ts";
 import { updateTorrentDownloadNotice } from "./download_notice.ts";
 import { storedTasksText, tasksFromStoredText } from "./stored_tasks.ts";
 import type { TorrentDownloadTask } from "./torrent_download_task.ts";

@@ -26,8 +26,12 @@ export class DelayedWork {
 
   /** Stands for what was to come. */
   now(): void {
+    this.cancel();
+    this.#work();
+  }
+
+  cancel(): void {
     if (this.#timer) clearTimeout(this.#timer);
     this.#timer = null;
-    this.#work();
   }
 }
