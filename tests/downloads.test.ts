@@ -41,8 +41,11 @@ afterAll(() => {
 async function allowDownloads(page: Page): Promise<void> {
   await page.getByRole("button", { name: "Omitir" }).click();
   await page.getByRole("button", { name: "Configuración" }).click();
-  await page.getByRole("switch", { name: /^Habilitar descargas de video/ }).click();
+  const allowed = page.getByRole("switch", { name: /^Habilitar descargas de video/ });
+  await allowed.click();
   await page.getByRole("button", { name: "Continuar" }).click();
+  // Whoever leaves the page sooner has not switched them on
+  await expect.poll(() => allowed.isChecked()).toBe(true);
 }
 
 const startButton = (page: Page) => page.locator(".download-options").getByRole("button", { name: "Descargar video" });

@@ -73,8 +73,10 @@ test("the torrent of a title leads from its page to the list of torrents", async
   const { page } = app;
   await page.getByRole("button", { name: "Omitir" }).click();
   await page.getByRole("button", { name: "Configuración" }).click();
-  await page.getByRole("switch", { name: "Habilitar descargas de video" }).click();
+  const allowed = page.getByRole("switch", { name: "Habilitar descargas de video" });
+  await allowed.click();
   await page.getByRole("button", { name: "Continuar" }).click();
+  await expect.poll(() => allowed.isChecked()).toBe(true);
   await page.getByRole("button", { name: "Inicio" }).click();
   await page.locator(".poster-card[data-key]", { hasText: "Corre, Abril" }).first().click();
   await inFront(page).getByRole("button", { name: "Más opciones" }).click();
