@@ -5,7 +5,7 @@ import { loadOrMakeKey, publicKeyText } from "./signing.ts";
 
 const usage = `Signs an engine script.
 
-  node sample/sign.ts SCRIPT --url ADDRESS [--key FILE] [--out FILE] [--name NAME] [--channel stable] [--min N] [--max N]
+  npm run sign -- SCRIPT --url ADDRESS [--key FILE] [--out FILE] [--name NAME] [--channel stable] [--min N] [--max N]
 
 SCRIPT     the script's file
 --url      the address where the script will be served

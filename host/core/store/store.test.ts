@@ -39,10 +39,7 @@ test("every write that was answered survives a killed process", async () => {
   const child = spawn(process.execPath, [program, folder], { stdio: ["ignore", "pipe", "inherit"] });
   const ended = once(child, "exit");
   const answered: number[] = [];
-  for await (const line of createInterface({ input: child.stdout })) {
-    answered.push(Number(line));
-    if (answered.length === 3000) child.kill("SIGKILL");
-  }
+  for await (const line of createInterface({ input: child.stdout })) answered.push(Number(line));
   expect((await ended)[1]).toBe("SIGKILL");
 
   const { ask } = await openStore();
@@ -57,7 +54,7 @@ test("every write that was answered survives a killed process", async () => {
     if (value?.kind !== "Float" || value.value !== number) lost.push(number);
   }
   expect(lost).toEqual([]);
-  expect(answered.length).toBeGreaterThanOrEqual(3000);
+  expect(answered).toHaveLength(3000);
 });
 
 test("values keep their kind when the store is opened again", async () => {

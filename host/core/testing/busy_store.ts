@@ -1,15 +1,20 @@
-// Writes ten thousand settings and favourites and prints the number of each write that was answered.
+// Writes settings and favourites, prints the number of each write that was answered, and dies in the middle of an answer.
 import { writeSync } from "node:fs";
 import { ItemBox } from "../../../src/shared/messages/index.ts";
 import type { CoreConnection } from "../core.ts";
 import { createStore } from "../store/index.ts";
+
+const lastAnswer = 3000;
+let answers = 0;
 
 const { handlers } = createStore();
 const connection: CoreConnection = {
   signal: new AbortController().signal,
   log: (text) => writeSync(2, text),
   send(_name, message) {
-    if ("requestId" in message && "success" in message && message.success) writeSync(1, `${message.requestId}\n`);
+    if (!("requestId" in message && "success" in message && message.success)) return;
+    writeSync(1, `${message.requestId}\n`);
+    if (++answers === lastAnswer) process.kill(process.pid, "SIGKILL");
   },
 };
 

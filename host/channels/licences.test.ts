@@ -1,0 +1,11 @@
+import { expect, test } from "vitest";
+import { readLicences } from "./licences.ts";
+
+test("every package shows a text, and the media library the licence of what it contains", async () => {
+  const licences = await readLicences();
+  expect(licences.length).toBeGreaterThan(100);
+  expect(licences.filter(({ text }) => text.trim() === "")).toEqual([]);
+  expect(licences.filter(({ name, licence }) => name.startsWith("@seydx/") && !licence.startsWith("GPL-3"))).toEqual(
+    [],
+  );
+});
