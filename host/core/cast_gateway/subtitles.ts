@@ -1,4 +1,5 @@
 import { open } from "node:fs/promises";
+import { decodeCueText, withoutCueCodes } from "../../../src/shared/subtitles/cue_text.ts";
 import { largestSubtitle } from "../../../src/shared/subtitles/files/subtitle_file_names.ts";
 import { unpackSubtitleFile } from "../../../src/shared/subtitles/files/unpack_subtitles.ts";
 import { parseSubtitles } from "../../../src/shared/subtitles/parse_subtitles.ts";
@@ -32,11 +33,15 @@ function vttTime(milliseconds: number): string {
   return formatSrtTimestamp(milliseconds).replace(",", ".");
 }
 
-/** Other tags, and places on the picture, would be shown as text. */
+/** Other tags would be shown as text. */
 function plainTags(line: string): string {
-  return line
-    .replace(/<(?!\/?[ibu]>)[^<>]*>|\{\\[^{}]*\}/gi, "")
-    .replaceAll("-->", "→")
-    .replace(/<(?!\/?[ibu]>)/gi, "&lt;")
-    .replace(/&(?!\w+;)/g, "&amp;");
+  const parts = withoutCueCodes(line)
+    .replace(/<(?!\/?[ibu]>)[^<>]*>/gi, "")
+    .split(/(<\/?[ibu]>)/i);
+  // Every second one is a tag
+  return parts.map((part, place) => (place % 2 === 1 ? part : escapedText(decodeCueText(part)))).join("");
+}
+
+function escapedText(text: string): string {
+  return text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll("-->", "→");
 }

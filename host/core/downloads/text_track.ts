@@ -1,5 +1,6 @@
 import { readFile } from "node:fs/promises";
 import { DownloadFault } from "../../../src/shared/downloads/download_faults.ts";
+import { plainCueText } from "../../../src/shared/subtitles/cue_text.ts";
 import { parseSubtitles } from "../../../src/shared/subtitles/parse_subtitles.ts";
 import { MediaInput } from "../../media/converter/media_input.ts";
 import { boxes } from "../../media/mp4/boxes.ts";
@@ -29,14 +30,9 @@ function isTtml(text: string): boolean {
   return /<(?:\w+:)?tt[\s>]/.test(text.slice(0, 2000));
 }
 
-const letters: Readonly<Record<string, string>> = { amp: "&", lt: "<", gt: ">", quot: '"', apos: "'", nbsp: "\u00a0" };
-
 /** An MP4 track knows no tags. */
 function plainText(text: string): string {
-  return text
-    .replace(/<[^<>]*>/g, "")
-    .replace(/&(\w+);/g, (whole, name) => (Object.hasOwn(letters, name) ? letters[name]! : whole))
-    .replace(/&#(\d{1,6});/g, (_, code) => String.fromCodePoint(Number(code)))
+  return plainCueText(text)
     .split("\n")
     .map((line) => line.trim())
     .join("\n");

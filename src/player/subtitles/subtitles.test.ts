@@ -72,13 +72,15 @@ test.each([
   expect(read(text)).toEqual(cues);
 });
 
-test("every usual encoding is read", () => {
-  const utf16 = (isLittle: boolean) =>
-    new Uint8Array(
-      (isLittle ? "fffe65000900" : "feff00650009").match(/../g)!.map((digits) => Number.parseInt(digits, 16)),
-    );
-  const bytes = [utf16(true), utf16(false), new TextEncoder().encode("ñ"), new Uint8Array([0xf1, 0x61])];
-  expect(bytes.map(decodeSubtitleBytes)).toEqual(["e\t", "e\t", "ñ", "ña"]);
+test.each([
+  ["UTF-16 with a mark", "fffe65000900", "e\t"],
+  ["UTF-16 with the other mark", "feff00650009", "e\t"],
+  ["UTF-16 without a mark", "310020003a04", "1 к"],
+  ["the other UTF-16 without a mark", "00310020043a", "1 к"],
+  ["UTF-8", "c3b1", "ñ"],
+  ["Windows-1252", "93f19420858092", "“ñ” …€’"],
+])("%s is read", (_, bytes, text) => {
+  expect(decodeSubtitleBytes(Uint8Array.from(Buffer.from(bytes, "hex")))).toBe(text);
 });
 
 const named = (name: string) => createSubtitlesSource({ type: "network", name });

@@ -15,3 +15,11 @@ test("lines that are made to break the player are shown like others", () => {
   const endless = `<${"a".repeat(1_000_000)}`;
   expect(subtitleMarkup(endless)).toEqual([endless]);
 });
+
+test.each([
+  ["{\\an8}Up <00:00:41.500>there", ["Up there"]],
+  ["&lt;i&gt; isn&#39;t a tag&lrm; &eacute; AT&T", ["<i> isn't a tag\u200e é AT&T"]],
+  ["{sic} a < 3", ["{sic} a < 3"]],
+])("%s is read as it is meant", (line, expected) => {
+  expect(subtitleMarkup(line)).toEqual(expected);
+});

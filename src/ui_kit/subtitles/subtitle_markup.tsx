@@ -1,12 +1,13 @@
 import { type ComponentChildren, h } from "preact";
+import { decodeCueText, withoutCueCodes } from "../../shared/subtitles/cue_text.ts";
 
 const tag = /<(\/?)([a-z]+)(?![a-z])([^<>]*)>/gi;
 /** Views within views can't be as deep as a text made to break them. */
 const deepestMark = 20;
-const entities: Readonly<Record<string, string>> = { amp: "&", lt: "<", gt: ">", quot: '"', nbsp: " ", apos: "'" };
 
 /** Only what subtitles may say about their looks becomes an element; every other tag is left out. */
-export function subtitleMarkup(line: string): ComponentChildren {
+export function subtitleMarkup(text: string): ComponentChildren {
+  const line = withoutCueCodes(text);
   type Open = { name: string; color: string | null; children: ComponentChildren[] };
   const stack: Open[] = [{ name: "", color: null, children: [] }];
   const top = () => stack.at(-1)!;
@@ -16,7 +17,7 @@ export function subtitleMarkup(line: string): ComponentChildren {
   };
   let from = 0;
   for (const found of line.matchAll(tag)) {
-    top().children.push(plain(line.slice(from, found.index)));
+    top().children.push(decodeCueText(line.slice(from, found.index)));
     from = found.index + found[0].length;
     const name = found[2]!.toLowerCase();
     if (name === "br") top().children.push(<br />);
@@ -30,11 +31,7 @@ export function subtitleMarkup(line: string): ComponentChildren {
       close();
     }
   }
-  top().children.push(plain(line.slice(from)));
+  top().children.push(decodeCueText(line.slice(from)));
   while (stack.length > 1) close();
   return stack[0]!.children;
-}
-
-function plain(text: string): string {
-  return text.replace(/&(\w+);/g, (whole, name: string) => entities[name.toLowerCase()] ?? whole);
 }

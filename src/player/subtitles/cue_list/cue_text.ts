@@ -1,3 +1,4 @@
+import { plainCueText } from "../../../shared/subtitles/cue_text.ts";
 import type { TarvixSubtitle } from "../../../shared/subtitles/parse_subtitles.ts";
 import { positionOfSubtitle, type SubtitleSync } from "../../../shared/subtitles/subtitle_sync.ts";
 import { formatDuration } from "../../controls/format_duration.ts";
@@ -10,11 +11,7 @@ export function currentCueIndex(cues: readonly TarvixSubtitle[], position: numbe
 
 /** On one line, without marks such as <i>. */
 export function cleanCueText({ texts }: TarvixSubtitle): string {
-  return texts
-    .join(" ")
-    .replace(/<[^<>]*>/g, "")
-    .replace(/\s+/g, " ")
-    .trim();
+  return plainCueText(texts.join(" ")).replace(/\s+/g, " ").trim();
 }
 
 /** "01:05", and from an hour on "1:02:03". */

@@ -1,0 +1,16 @@
+import { decodeHTML } from "entities/decode";
+
+/** What is meant for other players: a place such as {\an8}, or the time of a word, <00:00:41.500>. */
+const codes = /\{\\[^{}]*\}|<\d[\d:.]*>/g;
+
+export function withoutCueCodes(text: string): string {
+  return text.replace(codes, "");
+}
+
+/** To be called once the marks have been read: what is decoded may look like one. */
+export const decodeCueText: (text: string) => string = decodeHTML;
+
+/** Without marks such as <i>. */
+export function plainCueText(text: string): string {
+  return decodeCueText(withoutCueCodes(text).replace(/<[^<>]*>/g, ""));
+}
