@@ -1,7 +1,9 @@
 import http, { type IncomingMessage } from "node:http";
 import https from "node:https";
+import type { BlockList } from "node:net";
 import type { Readable } from "node:stream";
 import { webAddress } from "../../../src/shared/web_address.ts";
+import { HttpsAgent } from "../../web/blocked_addresses.ts";
 import { isCredential, mostRedirects, redirectOf } from "../../web/redirects.ts";
 import { MediaFault } from "../media_fault.ts";
 
@@ -29,7 +31,7 @@ export type OriginRequest = {
   cookies?: OriginCookies | undefined;
   signal?: AbortSignal;
   limits: OriginLimits;
-  connections: OriginConnections;
+  connections: Pick<OriginConnections, "agentFor">;
 };
 
 export type OriginAnswer = { response: IncomingMessage; finalAddress: string };
@@ -51,8 +53,14 @@ const KEPT = { keepAlive: true, maxFreeSockets: 16, timeout: 60_000 };
 
 /** Connections that are kept for further requests to the same origins. */
 export class OriginConnections {
-  readonly #http = new http.Agent(KEPT);
-  readonly #https = new https.Agent(KEPT);
+  readonly #http: http.Agent;
+  readonly #https: http.Agent;
+
+  constructor(blockList?: BlockList) {
+    const options = { ...KEPT, ...(blockList && { blockList }) };
+    this.#http = new http.Agent(options);
+    this.#https = new HttpsAgent(options);
+  }
 
   agentFor(address: URL): http.Agent {
     return address.protocol === "https:" ? this.#https : this.#http;

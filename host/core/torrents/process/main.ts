@@ -1,14 +1,17 @@
 // Streams and downloads torrents for the host, which talks to it over the channel between the processes.
 import { errorText } from "../../../../src/shared/log.ts";
 import type { FromTorrents, PeerScope, ToTorrents } from "../messages.ts";
-import { Jobs } from "./jobs.ts";
+import { guardRequests } from "./guarded_requests.ts";
 import { StreamServer } from "./stream_server.ts";
-import { Swarm } from "./swarm.ts";
 
-const [scope] = process.argv.slice(2);
+const scope = process.argv[2] as PeerScope;
+guardRequests(scope);
+// They load the library.
+const [{ Jobs }, { Swarm }] = await Promise.all([import("./jobs.ts"), import("./swarm.ts")]);
+
 const log = (line: string) => console.error(line);
 const jobs = new Jobs({
-  swarm: new Swarm(scope as PeerScope, log),
+  swarm: new Swarm(scope, log),
   server: new StreamServer(),
   // Fails when the host is gone, which ends this soon.
   send: (answer: FromTorrents) => process.send?.(answer, () => {}),

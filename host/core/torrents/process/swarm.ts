@@ -1,5 +1,6 @@
 import { readFile, stat } from "node:fs/promises";
-import { Socket } from "node:net";
+import { isIP, isIPv6, Socket } from "node:net";
+import { otherMachines, thisMachine } from "../../../web/blocked_addresses.ts";
 import type { PeerScope } from "../messages.ts";
 import { addressOf, watchForgedBlocks } from "./forged_blocks.ts";
 import { joinWrites } from "./joined_writes.ts";
@@ -33,7 +34,10 @@ export class Swarm {
       ...(isNear && { torrentPort: { port: 0, host: "127.0.0.1" } }),
     });
     this.#client.on("error", (error: Error) => log(`torrents: ${error.message}`));
-    this.#client.blocked = { contains: (host) => this.#banned.has(host) || (isNear && !isLoopback(host)) };
+    const forbidden = isNear ? otherMachines : thisMachine;
+    // A name could lead anywhere
+    const isOutside = (host: string) => !isIP(host) || forbidden.check(host, isIPv6(host) ? "ipv6" : "ipv4");
+    this.#client.blocked = { contains: (host) => this.#banned.has(host) || isOutside(host) };
   }
 
   /** `release` it when it isn't needed any more. */
@@ -68,7 +72,7 @@ export class Swarm {
     return new SharedTorrent((store) => {
       const torrent = this.#client.add(parsed, { preloadedStore: store, storeCacheSlots: 0, deselect: true });
       torrent.on("wire", (wire: Wire) => {
-        if (this.#client.blocked.contains(addressOf(wire))) return wire.destroy();
+        if (this.#banned.has(addressOf(wire))) return wire.destroy();
         const peer = [...torrent._peers.values()].find((other) => other.wire === wire);
         if (peer?.conn instanceof Socket) joinWrites(peer.conn);
         completeMessages(wire);
