@@ -72,9 +72,9 @@ export async function allocatedSize(path: string): Promise<number> {
 export async function readSubtitlesBeside(medium: string, nameOf: (path: string) => string | null) {
   const files = await Array.fromAsync(filesBelow(dirname(medium), 0));
   const found: SubtitleFile[] = [];
-  for (const file of subtitlesBeside(basename(medium), files)) {
+  for (const { file, isOwn } of subtitlesBeside(basename(medium), files)) {
     const bytes = await readFile(file.path).catch(() => null);
-    if (bytes) found.push({ name: file.name, bytes: new Uint8Array(bytes), uri: nameOf(file.path) });
+    if (bytes) found.push({ name: file.name, bytes: new Uint8Array(bytes), uri: nameOf(file.path), isOwn });
   }
   return found;
 }

@@ -10,6 +10,8 @@ export interface TrackQuestion {
   readonly subtitles: readonly CastSubtitleTrack[];
   readonly audioTracks: readonly CastGatewayTrack[];
   readonly hlsSubtitleTracks: readonly CastGatewayTrack[];
+  /** The subtitles may belong to another film: without a default among them, none is marked at first. */
+  readonly areSubtitlesDoubtful?: boolean;
   readonly item: ItemBox | null;
   readonly bottomInset: number;
   /** Aborted when nobody waits for the answer any more. */

@@ -114,7 +114,7 @@ export class DirectCast {
       return false;
     }
     const isPageOpen = rememberPageInFront();
-    const question = { subtitles, audioTracks: [], hlsSubtitleTracks: [], item: null };
+    const question = { subtitles, areSubtitlesDoubtful: true, audioTracks: [], hlsSubtitleTracks: [], item: null };
     const chosen = await delivery.pickTracks({ ...question, signal: new AbortController().signal });
     if (!chosen || !isPageOpen()) return false;
     return this.#run("file", async (attempt) => {

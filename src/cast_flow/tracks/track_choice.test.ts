@@ -54,6 +54,11 @@ test.each<[string, CastSubtitleFile[], Partial<CastTrackPreference> | null, unkn
   expect([marks.audioTrackId, marks.subtitleIndex, marks.remember]).toEqual(expected);
 });
 
+test("without a default, none is marked that may belong to another film", () => {
+  expect(firstTrackMarks([], [own], null, true).subtitleIndex).toBe(-1);
+  expect(firstTrackMarks([], [own, ownDefault], null, true).subtitleIndex).toBe(1);
+});
+
 test("only files go to the receiver, and a choice that no longer fits stays remembered", () => {
   const entries = [ownDefault, inside];
   const marks = { audioTrackId: null, remember: false };

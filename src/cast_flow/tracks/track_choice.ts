@@ -36,10 +36,11 @@ export function firstTrackMarks(
   audioTracks: readonly CastGatewayTrack[],
   entries: readonly CastSubtitleFile[],
   preference: CastTrackPreference | null,
+  areSubtitlesDoubtful = false,
 ): FirstTrackMarks {
   const suggested = {
     audioTrackId: audioTracks.find(({ isDefault }) => isDefault)?.id ?? null,
-    subtitleIndex: suggestedSubtitle(entries),
+    subtitleIndex: suggestedSubtitle(entries, areSubtitlesDoubtful),
   };
   if (!preference) return { ...suggested, remember: false, preferenceMatched: false };
   const audio = preferredAudio(audioTracks, preference);
@@ -53,13 +54,13 @@ export function firstTrackMarks(
   };
 }
 
-function suggestedSubtitle(entries: readonly CastSubtitleFile[]): number {
+function suggestedSubtitle(entries: readonly CastSubtitleFile[], areDoubtful: boolean): number {
   const kept = entries.findLastIndex(({ keptTranslation }) => keptTranslation);
   if (kept >= 0) return kept;
   const ownDefault = entries.findIndex(({ track, hlsTrackId }) => track.isDefault && hlsTrackId === null);
   if (ownDefault >= 0) return ownDefault;
   const hlsDefault = entries.findIndex(({ track }) => track.isDefault);
-  return hlsDefault >= 0 ? hlsDefault : entries.length > 0 ? 0 : -1;
+  return hlsDefault >= 0 ? hlsDefault : entries.length > 0 && !areDoubtful ? 0 : -1;
 }
 
 /** Undefined: it isn't there. */

@@ -26,6 +26,7 @@ import "./track_sheet.css";
 interface TrackSheetOptions {
   readonly audioTracks: readonly CastGatewayTrack[];
   readonly entries: readonly CastSubtitleFile[];
+  readonly areSubtitlesDoubtful?: boolean;
   readonly preference: CastTrackPreference | null;
   /** Names the title, so that its translations are kept; null when it has none. */
   readonly mediaKey: string | null;
@@ -63,9 +64,9 @@ interface TrackSheetProps {
 }
 
 function TrackSheet({ options, sheet, signal }: TrackSheetProps) {
-  const { audioTracks, mediaKey, preference } = options;
+  const { areSubtitlesDoubtful, audioTracks, mediaKey, preference } = options;
   const entries = useSignal(options.entries);
-  const first = useSignal(firstTrackMarks(audioTracks, options.entries, preference)).peek();
+  const first = useSignal(firstTrackMarks(audioTracks, options.entries, preference, areSubtitlesDoubtful)).peek();
   const marks = useSignal(first);
   const mark = (changes: Partial<typeof first>) => {
     marks.value = { ...marks.peek(), ...changes };

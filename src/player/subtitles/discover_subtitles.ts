@@ -19,28 +19,29 @@ export async function discoverSubtitlesInDirectory(
   folder: string,
   videoName: string,
 ): Promise<readonly TarvixSubtitlesSource[]> {
-  const sources: TarvixSubtitlesSource[] = [];
-  for (const { path } of subtitlesBeside(videoName, await filesBelow(folder))) {
+  const found = new Map<TarvixSubtitlesSource, boolean>();
+  for (const { file, isOwn } of subtitlesBeside(videoName, await filesBelow(folder))) {
+    const path = `${folder}/${file.name}`;
     const bytes = await platform()
       .files.read(path)
       .catch(() => null);
-    if (bytes) sources.push(memorySubtitleSourceFromBytes(path.slice(folder.length + 1), bytes, path));
+    if (bytes) found.set(memorySubtitleSourceFromBytes(file.name, bytes, path), isOwn);
   }
-  return preferSubtitlesMatchingVideo(sources.sort(compareByName), videoName);
+  return preferSubtitlesMatchingVideo([...found.keys()].sort(compareByName), videoName, (source) => found.get(source)!);
 }
 
-/** Links are not followed, and what can't be read is left out. */
+/** Named by their paths from there. Links are not followed, and what can't be read is left out. */
 async function filesBelow(root: string) {
-  const folders = [root];
-  const found: { readonly path: string; readonly name: string; readonly size: number }[] = [];
+  const folders = [""];
+  const found: { readonly name: string; readonly size: number }[] = [];
   for (let at = 0; at < Math.min(folders.length, mostFolders); at++) {
     const entries = await platform()
-      .files.list(folders[at]!)
+      .files.list(root + folders[at])
       .catch(() => []);
     for (const { kind, name, size } of entries) {
       const path = `${folders[at]}/${name}`;
       if (kind === "folder") folders.push(path);
-      else if (kind === "file") found.push({ path, name, size });
+      else if (kind === "file") found.push({ name: path.slice(1), size });
     }
   }
   return found;

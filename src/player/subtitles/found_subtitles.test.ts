@@ -32,6 +32,19 @@ test("the subtitles near a video are found, its own first", async () => {
   }
 });
 
+test("where several videos lie, none shows the subtitles of another", async () => {
+  const { files, directories } = tested.platform;
+  const folder = `${directories.temporary}/holidays`;
+  await files.createFolder(`${folder}/Subs/Playa`);
+  const names = ["boda.mp4", "boda.srt", "boda 2.mkv", "boda 2.es.srt", "Playa.mkv", "Subs/Playa/2.srt", "notas.srt"];
+  for (const name of [...names, "Vacaciones.mkv"]) await files.write(`${folder}/${name}`, "a");
+  const found = async (video: string) => namesOf(await discoverSubtitlesBesideFile(`${folder}/${video}`));
+  expect(await found("Vacaciones.mkv")).toEqual(["notas.srt"]);
+  expect(await found("boda.mp4")).toEqual(["boda.srt*", "notas.srt"]);
+  expect(await found("boda 2.mkv")).toEqual(["boda 2.es.srt*", "notas.srt"]);
+  expect(await found("Playa.mkv")).toEqual(["Subs/Playa/2.srt*", "notas.srt"]);
+});
+
 test("files that were picked with a video are offered when they can be read", () => {
   const bytes = new Uint8Array([0xf1]);
   const entries = [
@@ -50,4 +63,6 @@ test("files that were picked with a video are offered when they can be read", ()
     ["ñ", null],
   ]);
   expect(subtitleSourcesFromPickedFiles(null, null)).toEqual([]);
+  const besideOthers = [{ name: "notes.srt", bytes, isOwn: false }];
+  expect(namesOf(subtitleSourcesFromPickedFiles(besideOthers, "Movie.mkv"))).toEqual(["notes.srt"]);
 });

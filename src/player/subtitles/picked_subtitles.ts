@@ -3,20 +3,21 @@ import { largestSubtitle } from "../../shared/subtitles/files/subtitle_file_name
 import { preferSubtitlesMatchingVideo } from "./match_video.ts";
 import { compareByName, memorySubtitleSourceFromBytes, type TarvixSubtitlesSource } from "./subtitle_source.ts";
 
-/** The subtitle files that came with a video, the one that belongs to it as the default; what can't be used is left out. */
+/** The subtitle files that came with a video, one that belongs to it as the default; what can't be used is left out. */
 export function subtitleSourcesFromPickedFiles(
   entries: unknown,
   videoName: string | null,
 ): readonly TarvixSubtitlesSource[] {
   if (!Array.isArray(entries)) return [];
-  const sources = entries.flatMap((entry) => {
-    if (!isJsonObject(entry) || typeof entry.name !== "string") return [];
+  const found = new Map<TarvixSubtitlesSource, boolean>();
+  for (const entry of entries) {
+    if (!isJsonObject(entry) || typeof entry.name !== "string") continue;
     const bytes = bytesOf(entry.bytes);
-    if (!bytes || bytes.length === 0 || bytes.length > largestSubtitle) return [];
+    if (!bytes || bytes.length === 0 || bytes.length > largestSubtitle) continue;
     const origin = typeof entry.uri === "string" && entry.uri ? entry.uri : null;
-    return [memorySubtitleSourceFromBytes(entry.name, bytes, origin)];
-  });
-  return preferSubtitlesMatchingVideo(sources.sort(compareByName), videoName);
+    found.set(memorySubtitleSourceFromBytes(entry.name, bytes, origin), entry.isOwn !== false);
+  }
+  return preferSubtitlesMatchingVideo([...found.keys()].sort(compareByName), videoName, (source) => found.get(source)!);
 }
 
 function bytesOf(value: unknown): Uint8Array | null {

@@ -2,9 +2,9 @@ import { channelNames, platform } from "../../platform/index.ts";
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { TarvixTorrentMetadata } from "../../shared/torrent_status.ts";
+import { isVideoFileName } from "../../shared/video_file_name.ts";
 import { isSafStoragePath, publicDownloadDirectory } from "../settings/download_directory.ts";
 import type { TarvixDataSource } from "../sources/data_source.ts";
-import { fileExtension } from "../sources/source_kinds.ts";
 import { discoverSubtitlesBesideFile } from "../subtitles/discover_subtitles.ts";
 import { subtitleSourcesFromPickedFiles } from "../subtitles/picked_subtitles.ts";
 import type { TarvixSubtitlesSource } from "../subtitles/subtitle_source.ts";
@@ -18,8 +18,6 @@ export interface CompletedDownloadMatch {
   readonly sizeBytes: number;
   readonly subtitles: readonly TarvixSubtitlesSource[];
 }
-
-const videoExtensions = "3gp avi flv m2ts m4v mkv mov mp4 mpeg mpg ts webm wmv".split(" ");
 
 /** Null when there is no finished file, or it can't be told which of them was asked for. */
 export async function findReusableDownload(
@@ -76,7 +74,7 @@ async function largestFinishedVideo(
 function isFinishedVideo(fileName: string): boolean {
   const name = fileName.toLowerCase();
   const isPartial = name.includes("_incompleted.") || name.startsWith(".tarvix_");
-  return !isPartial && videoExtensions.includes(fileExtension(name) ?? "");
+  return !isPartial && isVideoFileName(name);
 }
 
 export async function findCompletedSafDownload(

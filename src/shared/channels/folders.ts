@@ -15,7 +15,8 @@ export type ShownFiles = "folders" | "media" | "torrents";
 /** "downloads" and "media" are folders; "file" is one file that the user opened. */
 export type GrantUse = "downloads" | "media" | "file";
 
-export type SubtitleFile = { name: string; bytes: Uint8Array; uri: string | null };
+/** `isOwn`: it belongs to the video that it came with, as far as that can be told. */
+export type SubtitleFile = { name: string; bytes: Uint8Array; uri: string | null; isOwn: boolean };
 
 /** A torrent comes with its bytes, any other medium with the subtitles beside it. */
 export type OpenedFile = { uri: string; name: string; bytes?: Uint8Array; subtitles?: readonly SubtitleFile[] };
