@@ -1,6 +1,6 @@
 import type { BrowserCalls, LoadedPage } from "../../src/shared/browser_service.ts";
+import { ParallelLimit } from "../../src/shared/parallel_limit.ts";
 import { aborted } from "../aborted.ts";
-import { ParallelLimit } from "../parallel_limit.ts";
 import { browserFault } from "./browser_fault.ts";
 import type { InstalledBrowser } from "./installed_browser.ts";
 

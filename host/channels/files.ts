@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { type FileCalls, largestFilePart } from "../../src/shared/channels/files.ts";
 import type { Handlers } from "../../src/shared/channels/index.ts";
 import { PlatformError } from "../../src/shared/host_protocol/index.ts";
-import { ParallelLimits } from "../parallel_limit.ts";
+import { ParallelLimits } from "../../src/shared/parallel_limit.ts";
 import { replaceFile } from "../storage/replace_file.ts";
 import type { ResolvePath } from "./allowed_paths.ts";
 import { withRefusals } from "./refusals.ts";

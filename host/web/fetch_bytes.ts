@@ -1,5 +1,5 @@
+import type { ParallelLimit } from "../../src/shared/parallel_limit.ts";
 import { webAddress } from "../../src/shared/web_address.ts";
-import type { ParallelLimit } from "../parallel_limit.ts";
 
 const shortBytes = 512 * 1024;
 

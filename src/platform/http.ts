@@ -12,6 +12,8 @@ export interface HttpRequest {
   readonly signal?: AbortSignal;
   /** A longer body fails with the code "too_large". */
   readonly maxBytes?: number;
+  /** Fails where it would lead to the machine of the host, by whatever name or redirect; default: it may. */
+  readonly notThisMachine?: boolean;
   /** `total` is null when the server doesn't say. */
   onProgress?(received: number, total: number | null): void;
 }

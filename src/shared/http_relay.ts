@@ -12,6 +12,7 @@ export interface RelayedRequest {
   readonly connectTimeoutMs: number;
   readonly receiveTimeoutMs: number;
   readonly maxBytes: number | null;
+  readonly notThisMachine: boolean;
 }
 
 export interface RelayedHead {

@@ -4,11 +4,6 @@ export function webAddress(text: string, base?: URL | string): URL | null {
   return address && /^https?:$/.test(address.protocol) ? address : null;
 }
 
-/** Whether it leads to the machine that asks, whichever that is. */
-export function isLoopbackAddress({ hostname }: URL): boolean {
-  return /^(localhost|127\..*|0\.0\.0\.0|\[::1?\]|\[::ffff:7f.*\])$/.test(hostname);
-}
-
 /** Whether it is one as people write it, with both slashes and a host. */
 export function isWholeWebAddress(text: string): boolean {
   return /^https?:\/\/[^/]/i.test(text) && URL.canParse(text);

@@ -1,4 +1,5 @@
 import createMulticastDns, { type MulticastDNS, type ResponsePacket } from "multicast-dns";
+import { thisMachine } from "../../web/blocked_addresses.ts";
 import { allOwnAddresses } from "../../web/own_addresses.ts";
 
 /** What a device in the network offers, as it says itself. */
@@ -108,7 +109,12 @@ export class ServiceBrowser {
       };
       socket.on("error", forget);
       socket.on("warning", () => {});
-      socket.on("response", (packet) => this.#take([...packet.answers, ...packet.additionals]));
+      socket.on("response", ({ answers, additionals }, sender) => {
+        const isHere = thisMachine.check(sender.address);
+        const all = [...answers, ...additionals];
+        // Another device has no say in what this machine asks itself
+        this.#take(isHere ? all : all.filter((answer) => answer.type !== "A" || !thisMachine.check(answer.data)));
+      });
       this.#sockets.set(address, socket);
     }
   }

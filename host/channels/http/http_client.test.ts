@@ -113,6 +113,8 @@ describe.each(clients)("requests %s", (_, create) => {
       [`${address}/silent`, quick, "timeout"],
       [`${address}/endless`, quick, "timeout"],
       [`${address}/packed`, { maxBytes: 9999 }, "too_large"],
+      [address, { notThisMachine: true }, "unreachable"],
+      [`${address.replace("127.0.0.1", "localhost")}/echo`, { notThisMachine: true }, "unreachable"],
     ];
     for (const [url, options, code] of cases) {
       const failed = client.request({ url, ...options }).then((answer) => answer.bytes());

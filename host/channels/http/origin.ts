@@ -5,6 +5,7 @@ import { createBrotliDecompress, createGunzip, createInflate } from "node:zlib";
 import { PlatformError } from "../../../src/shared/host_protocol/index.ts";
 import type { RelayedHead, RelayedRequest } from "../../../src/shared/http_relay.ts";
 import { webAddress } from "../../../src/shared/web_address.ts";
+import { HttpsAgent, thisMachine } from "../../web/blocked_addresses.ts";
 import { isCredential, mostRedirects, redirectOf } from "../../web/redirects.ts";
 
 export interface OriginAnswer extends RelayedHead {
@@ -68,7 +69,7 @@ function readAddress(text: string, base?: URL): URL {
 }
 
 function ask(
-  { connectTimeoutMs, receiveTimeoutMs }: RelayedRequest,
+  { connectTimeoutMs, receiveTimeoutMs, notThisMachine }: RelayedRequest,
   address: URL,
   method: string,
   headers: ReadonlyMap<string, string>,
@@ -85,7 +86,9 @@ function ask(
     };
     let sent: ClientRequest;
     try {
-      const options = { method, headers: Object.fromEntries(headers), signal, agent: false } as const;
+      const agent = secure && new HttpsAgent();
+      const blockList = notThisMachine ? thisMachine : undefined;
+      const options = { method, headers: Object.fromEntries(headers), signal, agent, blockList };
       sent = secure ? https.request(address, options) : http.request(address, options);
     } catch (error) {
       clearTimeout(timer);

@@ -4,7 +4,7 @@ import { objectOrEmpty } from "../../../src/shared/json/lenient_json.ts";
 import { parseJson } from "../../../src/shared/json/ordered_json.ts";
 import { errorText } from "../../../src/shared/log.ts";
 import type { FromCore } from "../../../src/shared/messages/index.ts";
-import { ParallelLimit } from "../../parallel_limit.ts";
+import { ParallelLimit } from "../../../src/shared/parallel_limit.ts";
 import type { CoreConnection, CoreHandlers } from "../core.ts";
 import { checkTask } from "./check_task.ts";
 import type { DownloadReport } from "./messages.ts";

@@ -2,7 +2,7 @@ import { type ChildProcess, fork } from "node:child_process";
 import { fileURLToPath } from "node:url";
 import { DownloadFault } from "../../../src/shared/downloads/download_faults.ts";
 import type { NativeMediaDownloadTask } from "../../../src/shared/downloads/download_task.ts";
-import type { ParallelLimit } from "../../parallel_limit.ts";
+import type { ParallelLimit } from "../../../src/shared/parallel_limit.ts";
 import type { DownloadReport, FromDownload } from "./messages.ts";
 
 const program = fileURLToPath(new URL("./download_process.ts", import.meta.url));

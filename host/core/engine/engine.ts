@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { errorText } from "../../../src/shared/log.ts";
 import type { FromCore } from "../../../src/shared/messages/index.ts";
-import { ParallelLimit } from "../../parallel_limit.ts";
+import { ParallelLimit } from "../../../src/shared/parallel_limit.ts";
 import type { CoreHandlers } from "../core.ts";
 import { bootScript, ContractError } from "./boot/boot_script.ts";
 import { KeptScripts } from "./boot/kept_scripts.ts";

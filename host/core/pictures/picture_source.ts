@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { ParallelLimit, ParallelLimits } from "../../parallel_limit.ts";
+import { ParallelLimit, ParallelLimits } from "../../../src/shared/parallel_limit.ts";
 import { fetchBytes } from "../../web/fetch_bytes.ts";
 import { drawPicture, isDrawing } from "./draw_picture.ts";
 import { fitPicture, type PictureLimits } from "./fit_picture.ts";

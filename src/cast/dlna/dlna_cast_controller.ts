@@ -13,7 +13,7 @@ import {
 } from "../models/cast_session_state.ts";
 import { logDlna } from "./dlna_log.ts";
 import { RendererDiscovery } from "./renderer_discovery.ts";
-import { RendererLink, type TransportReport } from "./renderer_link.ts";
+import type { RendererLink, TransportReport } from "./renderer_link.ts";
 import { StartPosition } from "./start_position.ts";
 
 const protocol = "dlna";
@@ -29,8 +29,9 @@ const lagMs = 2000;
 export class DlnaCastController implements CastProtocolController {
   readonly protocol = protocol;
   readonly sessionStates = new BroadcastStream<CastSessionState>();
-  readonly #http = platform().createHttpClient();
-  readonly #discovery = new RendererDiscovery(this.#http, (isRunning) => this.#showDiscovery(isRunning));
+  readonly #discovery = new RendererDiscovery(platform().createHttpClient(), (isRunning) =>
+    this.#showDiscovery(isRunning),
+  );
   #session = idleCastSessionState(protocol);
   #link: RendererLink | null = null;
   #generationId = 0;
@@ -63,9 +64,8 @@ export class DlnaCastController implements CastProtocolController {
   }
 
   async connect(device: CastDevice, generationId: number): Promise<void> {
-    const renderer = this.#discovery.rendererOf(device.id);
     // A connected renderer stays within reach, though a later search has not found it again.
-    const link = renderer ? new RendererLink(this.#http, renderer) : this.#linkTo(device);
+    const link = this.#discovery.linkTo(device.id) ?? this.#linkTo(device);
     if (!link) {
       const text = "The selected DLNA renderer is no longer available.";
       throw new CastFailure("connectionFailed", text, { retryable: true });

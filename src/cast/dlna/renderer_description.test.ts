@@ -13,7 +13,6 @@ test("what a description leaves out is taken from its address", () => {
     service("AVTransport:1", "two"),
     service("AVTransport:2", "/three"),
     service("Other:1", "ftp://x/"),
-    service("ConnectionManager:1", "http://127.1/"),
   ];
   expect(readRendererDescription(describe(`<serviceList>${services.join("")}</serviceList>`), address)).toEqual({
     id: address.href,

@@ -1,4 +1,4 @@
-import { isLoopbackAddress, webAddress } from "../../shared/web_address.ts";
+import { webAddress } from "../../shared/web_address.ts";
 import { childrenOf, localName, readXml, type XmlElement } from "../../shared/xml/read_xml.ts";
 import { elementsOf, textOfFirst } from "./xml_answer.ts";
 
@@ -54,7 +54,7 @@ function servicesOf(device: XmlElement, base: URL): DlnaService[] {
     if (localName(element.name) !== "service") continue;
     const serviceType = textOfFirst(element.children, "serviceType");
     const control = webAddress(textOfFirst(element.children, "controlURL") ?? "", base);
-    if (!serviceType || !control || (isLoopbackAddress(control) && !isLoopbackAddress(base))) continue;
+    if (!serviceType || !control) continue;
     services.set(serviceType, { serviceType, controlUrl: control.href });
   }
   return [...services.values()];

@@ -1,11 +1,13 @@
 import { channelNames, type HttpClient, MissingMethodError, platform } from "../../platform/index.ts";
+import { ParallelLimit, ParallelLimits } from "../../shared/parallel_limit.ts";
 import { BroadcastStream } from "../models/broadcast_stream.ts";
 import type { CastDevice, CastDeviceCapabilities } from "../models/cast_device.ts";
 import { CastFailure } from "../models/cast_failure.ts";
 import { logDlna } from "./dlna_log.ts";
 import { type DlnaRenderer, type RendererDescription, readRendererDescription } from "./renderer_description.ts";
+import { RendererLink } from "./renderer_link.ts";
 import { soapCall } from "./soap_call.ts";
-import { SsdpSearch } from "./ssdp_search.ts";
+import { type Sender, SsdpSearch } from "./ssdp_search.ts";
 import { answerLimits, answerText, answerTimeoutMs, elementsOf, textOfFirst } from "./xml_answer.ts";
 
 const searchMs = 6000;
@@ -15,9 +17,14 @@ export class RendererDiscovery {
   readonly deviceUpdates = new BroadcastStream<readonly CastDevice[]>();
   readonly #http: HttpClient;
   readonly #onRunning: (isRunning: boolean) => void;
-  readonly #renderers = new Map<string, DlnaRenderer>();
+  readonly #links = new Map<string, RendererLink>();
   readonly #devices = new Map<string, CastDevice>();
   #search: SsdpSearch | null = null;
+  /** What the last search found, with whether it was told from here. */
+  #asked = new Set<string>();
+  /** A silent device keeps its connection for seconds, and a browser has six of them for everything. */
+  readonly #ofAll = new ParallelLimit(3);
+  readonly #ofOneSender = new ParallelLimits(1);
   #end: ReturnType<typeof setTimeout> | undefined;
   #guardOn = false;
   #lastStep: Promise<void> = Promise.resolve();
@@ -27,8 +34,8 @@ export class RendererDiscovery {
     this.#onRunning = onRunning;
   }
 
-  rendererOf(deviceId: string): DlnaRenderer | null {
-    return this.#renderers.get(deviceId) ?? null;
+  linkTo(deviceId: string): RendererLink | null {
+    return this.#links.get(deviceId) ?? null;
   }
 
   /** Begins from nothing, also while a search runs. */
@@ -52,10 +59,11 @@ export class RendererDiscovery {
     logDlna("Starting SSDP discovery.");
     this.#onRunning(true);
     try {
-      this.#renderers.clear();
+      this.#links.clear();
       this.#devices.clear();
       this.deviceUpdates.emit([]);
-      this.#search = new SsdpSearch((address) => void this.#register(address));
+      this.#asked = new Set();
+      this.#search = new SsdpSearch((address, sender) => this.#ask(address, sender));
       await this.#search.start();
       this.#end = setTimeout(() => {
         this.stop().catch((error) => logDlna("SSDP discovery was not stopped properly.", error));
@@ -99,16 +107,28 @@ export class RendererDiscovery {
     this.#guardOn = on;
   }
 
-  async #register(address: URL): Promise<void> {
+  /** Once, though devices answer each of the questions. */
+  #ask(location: URL, { address, isHere }: Sender): void {
+    const asked = this.#asked;
+    const key = `${isHere} ${location}`;
+    if (asked.has(key)) return;
+    asked.add(key);
+    const register = async () => {
+      if (this.#asked === asked) await this.#register(location, isHere ? this.#http : keptAway(this.#http));
+    };
+    void this.#ofOneSender.run(address, () => this.#ofAll.run(register));
+  }
+
+  async #register(address: URL, http: HttpClient): Promise<void> {
     try {
       const signal = AbortSignal.timeout(answerTimeoutMs);
-      const answer = await this.#http.request({ ...answerLimits, url: address.href, signal });
+      const answer = await http.request({ ...answerLimits, url: address.href, signal });
       if (answer.status < 200 || answer.status > 299) return;
       const description = readRendererDescription(await answerText(answer), address);
       if (!description) return;
       const { id, name, renderer } = description;
-      const device = deviceOf(description, address, await this.#readSink(renderer));
-      this.#renderers.set(id, renderer);
+      const device = deviceOf(description, address, await readSink(http, renderer));
+      this.#links.set(id, new RendererLink(http, renderer));
       this.#devices.set(id, device);
       logDlna(`DLNA renderer registered: ${name} (${device.address}).`);
       this.deviceUpdates.emit([...this.#devices.values()]);
@@ -116,20 +136,28 @@ export class RendererDiscovery {
       logDlna(`Could not register the SSDP device at ${address}.`, error);
     }
   }
+}
 
-  /** What the renderer says that it takes; nothing when it doesn't say. */
-  async #readSink({ connectionManager }: DlnaRenderer): Promise<string[]> {
-    if (!connectionManager) return [];
-    try {
-      const answer = await soapCall(this.#http, connectionManager, "GetProtocolInfo");
-      const sink = textOfFirst(elementsOf(answer), "Sink") ?? "";
-      return sink
-        .split(",")
-        .map((entry) => entry.trim())
-        .filter(Boolean);
-    } catch {
-      return [];
-    }
+/** Another device has no say in what this machine asks itself. */
+function keptAway(http: HttpClient): HttpClient {
+  return {
+    copy: () => keptAway(http.copy()),
+    request: (request) => http.request({ ...request, notThisMachine: true }),
+  };
+}
+
+/** What the renderer says that it takes; nothing when it doesn't say. */
+async function readSink(http: HttpClient, { connectionManager }: DlnaRenderer): Promise<string[]> {
+  if (!connectionManager) return [];
+  try {
+    const answer = await soapCall(http, connectionManager, "GetProtocolInfo");
+    const sink = textOfFirst(elementsOf(answer), "Sink") ?? "";
+    return sink
+      .split(",")
+      .map((entry) => entry.trim())
+      .filter(Boolean);
+  } catch {
+    return [];
   }
 }
 

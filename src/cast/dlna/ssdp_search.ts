@@ -1,5 +1,5 @@
 import { channelNames, platform } from "../../platform/index.ts";
-import { isLoopbackAddress, webAddress } from "../../shared/web_address.ts";
+import { webAddress } from "../../shared/web_address.ts";
 import { logDlna } from "./dlna_log.ts";
 
 const searchTargets = [
@@ -12,15 +12,23 @@ const sendsPerTarget = 2;
 const betweenTargetsMs = 120;
 const betweenSendsMs = 700;
 
+export interface Sender {
+  readonly address: string;
+  /** It is this machine itself. */
+  readonly isHere: boolean;
+}
+
+type OnDescription = (location: URL, sender: Sender) => void;
+
 /** Asks all devices in the network where their descriptions are. */
 export class SsdpSearch {
-  readonly #onDescription: (address: URL) => void;
+  readonly #onDescription: OnDescription;
   readonly #sockets = new Map<number, string>();
   #own: readonly string[] = [];
   readonly #timers = new Set<ReturnType<typeof setTimeout>>();
   #stopListening: (() => void) | null = null;
 
-  constructor(onDescription: (address: URL) => void) {
+  constructor(onDescription: OnDescription) {
     this.#onDescription = onDescription;
   }
 
@@ -71,10 +79,9 @@ export class SsdpSearch {
   #readAnswer(text: string, sender: string): void {
     const location = webAddress(readHeaders(text).get("location") ?? "");
     if (!location) return;
-    // Others have no say in what this machine asks itself
-    if (isLoopbackAddress(location) && !this.#own.includes(sender) && !sender.startsWith("127.")) return;
     logDlna(`SSDP response from ${sender}: ${location}`);
-    this.#onDescription(location);
+    const isHere = this.#own.includes(sender) || sender.startsWith("127.");
+    this.#onDescription(location, { address: sender, isHere });
   }
 
   #scheduleSends(socket: number): void {

@@ -33,6 +33,7 @@ function describe(request: HttpRequest): RelayedRequest {
     connectTimeoutMs: request.connectTimeoutMs ?? 15_000,
     receiveTimeoutMs: request.receiveTimeoutMs ?? 30_000,
     maxBytes: request.maxBytes ?? null,
+    notThisMachine: request.notThisMachine ?? false,
   };
 }
 

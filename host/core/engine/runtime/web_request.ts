@@ -1,4 +1,4 @@
-import { ParallelLimit } from "../../../parallel_limit.ts";
+import { ParallelLimit } from "../../../../src/shared/parallel_limit.ts";
 import { headersOfBrowser } from "../../../web/browser_profiles.ts";
 import { fetchBytes } from "../../../web/fetch_bytes.ts";
 
