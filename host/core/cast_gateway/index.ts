@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
+import { readHls } from "../../../src/shared/hls/read_hls.ts";
 import { textOr, textsOf } from "../../../src/shared/json/lenient_json.ts";
 import { jsonMapOrEmpty } from "../../../src/shared/json/loose_json.ts";
 import { type JsonObject, jsonText } from "../../../src/shared/json/ordered_json.ts";
@@ -137,9 +138,10 @@ export function createCastGateway({ log, ...files }: CastGatewayOptions): CastGa
       if (found.kind !== "hls") return {};
       const reader = readPlaylistsOf(access, signal);
       const formats = await segmentFormats(found.root, formatsIn(args), reader).catch(() => ({}));
+      const playlist = readHls(found.root.text, found.root.url);
       return {
-        audioTracks: tracksOfMaster(found.root.text, "AUDIO"),
-        subtitleTracks: tracksOfMaster(found.root.text, "SUBTITLES"),
+        audioTracks: tracksOfMaster(playlist, "AUDIO"),
+        subtitleTracks: tracksOfMaster(playlist, "SUBTITLES"),
         ...formats,
       };
     },

@@ -1,7 +1,8 @@
 import { createHash } from "node:crypto";
 import { DownloadFault } from "../../../src/shared/downloads/download_faults.ts";
 import { isHlsResource, type MediaDownloadResource } from "../../../src/shared/downloads/download_task.ts";
-import { readHlsSegments } from "../../../src/shared/downloads/hls_segments.ts";
+import { playlistToSave } from "../../../src/shared/downloads/playlist_to_save.ts";
+import type { HlsPart } from "../../../src/shared/hls/read_hls.ts";
 
 /** A part of a file that one request fetches. Null: from the beginning, to the end. */
 export interface Piece {
@@ -18,16 +19,23 @@ export function piecesOf(resource: MediaDownloadResource): Piece[] {
 }
 
 function piecesOfPlaylist({ hlsPlaylistUrl, hlsManifest }: { hlsPlaylistUrl: string; hlsManifest: string }): Piece[] {
-  const { entries, hasEnded } = readHlsSegments(hlsPlaylistUrl, hlsManifest);
+  const { segments, hasEnded } = playlistToSave(hlsPlaylistUrl, hlsManifest);
   if (!hasEnded) throw new DownloadFault("live");
-  const beginnings = new Map(
-    entries.filter((entry) => entry.isBeginning).map((entry) => [keyOf(pieceOf(entry)), entry]),
-  );
+  const beginnings = new Map<string, Piece | null>();
+  let last: HlsPart | null | undefined;
+  for (const { beginning } of segments) {
+    if (beginning === last) continue;
+    last = beginning;
+    const piece = beginning && pieceOfPart(beginning);
+    beginnings.set(piece ? keyOf(piece) : "", piece);
+  }
   // Pictures of one coding can't be read with the beginning of another
   if (beginnings.size > 1) throw new DownloadFault("not_mergeable", "the playlist changes its coding midway");
-  // A beginning that is repeated is needed once
-  const first = entries.findIndex((entry) => entry.isBeginning);
-  return entries.filter((entry, place) => !entry.isBeginning || place === first).map(pieceOf);
+  return [...[...beginnings.values()].filter((piece) => piece !== null), ...segments.map(pieceOfPart)];
+}
+
+function pieceOfPart({ url, range }: HlsPart): Piece {
+  return { url: url!, start: range?.start ?? null, length: range?.length ?? null };
 }
 
 function pieceOf(source: { url: string; rangeStart: number | null; rangeLength: number | null }): Piece {

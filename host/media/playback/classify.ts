@@ -1,3 +1,5 @@
+import { isHls } from "../../../src/shared/hls/hls_lines.ts";
+import { readHls } from "../../../src/shared/hls/read_hls.ts";
 import type { MediaInfo } from "../media_info.ts";
 
 /** How much of a file `classify` needs to see. */
@@ -24,14 +26,11 @@ const manifestStart = /^(<\?xml[^>]*>\s*)?(<!--((?!-->)[\s\S])*-->\s*)*<MPD[\s>]
 
 /** What the beginning of a file shows it to be: a playlist for the adaptive player, a medium, or neither. */
 export function classify(start: Buffer): MediaInfo | "medium" | "other" {
-  const text = start
-    .toString("utf8")
-    .replace(/^\uFEFF/, "")
-    .trimStart();
+  const text = start.toString("utf8").trimStart();
   const adaptive = { durationMs: 0, video: [], audio: [], subtitles: [] };
-  if (text.startsWith("#EXTM3U")) {
-    const live = text.includes("#EXTINF") && !text.includes("#EXT-X-ENDLIST") && start.length < CLASSIFIED_BYTES;
-    return { ...adaptive, container: "hls", live };
+  if (isHls(text)) {
+    const { segments, hasEnded } = readHls(text, "");
+    return { ...adaptive, container: "hls", live: segments.length > 0 && !hasEnded && start.length < CLASSIFIED_BYTES };
   }
   if (manifestStart.test(text)) {
     return { ...adaptive, container: "dash", live: /<MPD[^>]*\stype\s*=\s*["']dynamic/.test(text) };

@@ -1,3 +1,6 @@
+import { hlsLines, isHls } from "../../../src/shared/hls/hls_lines.ts";
+import { type HlsVariant, readHls } from "../../../src/shared/hls/read_hls.ts";
+
 /*
  * The converting process reads playlists through the host alone, which its library can do with http addresses only. So
  * the https ones among them get another name on the way there, and their own again on the way back.
@@ -19,27 +22,31 @@ export function isPlaylist(start: Buffer): boolean {
 }
 
 export function playlistForConverter(text: string): string {
-  return nameForConverter(text.includes("#EXT-X-STREAM-INF") ? withBestVariant(text) : text);
+  return nameForConverter(isHls(text) ? withBestVariant(text) : text);
 }
 
-/** Each variant would be opened, though one is shown: the best that fits into Full HD. */
 function withBestVariant(text: string): string {
-  const lines = text.split(/\r?\n/).filter((line) => !line.startsWith("#EXT-X-I-FRAME-STREAM-INF"));
-  const variants = lines.flatMap((line, at) => {
-    if (!line.startsWith("#EXT-X-STREAM-INF")) return [];
-    const [, width = 0, height = 0] = /RESOLUTION=(\d+)x(\d+)/.exec(line) ?? [];
-    const bandwidth = Number(/[:,]BANDWIDTH=(\d+)/.exec(line)?.[1] ?? 0);
-    return [{ at, bandwidth, fits: Number(width) * Number(height) <= MAX_PIXELS, sounds: groupIn(line, "AUDIO") }];
-  });
-  const [best] = variants.sort((a, b) => Number(b.fits) - Number(a.fits) || b.bandwidth - a.bandwidth);
-  const others = new Set(variants.slice(1).flatMap(({ at }) => [at, at + 1]));
-  const isWanted = (line: string, at: number) => {
-    const isSound = line.startsWith("#EXT-X-MEDIA") && line.includes("TYPE=AUDIO");
-    return !others.has(at) && (!isSound || groupIn(line, "GROUP-ID") === best?.sounds);
-  };
-  return lines.filter(isWanted).join("\n");
+  // Addresses stay as they are written
+  const { variants, renditions } = readHls(text, "");
+  if (variants.length === 0) return text;
+  // Each variant would be opened, though one is shown
+  const best = variants.reduce((best, other) => (isBetter(other, best) ? other : best));
+  const others = variants.filter((variant) => variant !== best).flatMap(({ lines }) => lines);
+  const sounds = renditions.filter(({ type, group }) => type === "AUDIO" && group !== best.audioGroup);
+  const unwanted = new Set([...others, ...sounds.map(({ line }) => line)]);
+  const kept: string[] = [];
+  for (const { number, tag, text: line } of hlsLines(text)) {
+    if (!unwanted.has(number) && tag !== "#EXT-X-I-FRAME-STREAM-INF") kept.push(line);
+  }
+  return kept.join("\n");
 }
 
-function groupIn(line: string, attribute: string): string | undefined {
-  return new RegExp(`[:,]${attribute}="([^"]*)"`).exec(line)?.[1];
+/** The best is the one with the highest rate that fits into Full HD. */
+function isBetter(variant: HlsVariant, than: HlsVariant): boolean {
+  if (fits(variant) !== fits(than)) return fits(variant);
+  return (variant.bandwidth ?? 0) > (than.bandwidth ?? 0);
+}
+
+function fits({ width, height }: HlsVariant): boolean {
+  return (width ?? 0) * (height ?? 0) <= MAX_PIXELS;
 }

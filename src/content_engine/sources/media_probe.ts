@@ -1,8 +1,8 @@
 import type { HttpClient } from "../../platform/index.ts";
 import { largestManifest } from "../../player/manifest/download_manifest.ts";
-import { isHlsMaster } from "../../player/manifest/hls_playlist.ts";
 import type { TarvixVideoFormat } from "../../player/sources/source_kinds.ts";
-import { playlistLines } from "../../shared/hls_lines.ts";
+import { isHls } from "../../shared/hls/hls_lines.ts";
+import { readHls } from "../../shared/hls/read_hls.ts";
 import { type ProbedAnswer, probedFileExtension } from "../../shared/probed_file_extension.ts";
 import { pick } from "../../ui_kit/index.ts";
 
@@ -52,7 +52,7 @@ export async function probeSource(
   const text = textOf(answer.bytes);
   if (manifestStart.test(text)) {
     const manifest = { text, url: answer.url };
-    if (source.mediaMode && text.trimStart().startsWith("#")) await probeStream(http, source, manifest, limits.media);
+    if (source.mediaMode && isHls(text)) await probeStream(http, source, manifest, limits.media);
     return { isKnown: true, manifest };
   }
   if (isAnnounced) throw new UnusableSource(emptyText());
@@ -75,19 +75,19 @@ async function probeStream(
   manifest: ProbedManifest,
   limitMs: number,
 ): Promise<void> {
-  let { text, url } = manifest;
-  if (isHlsMaster(text)) {
-    const variant = await fetchStart(http, firstAddress(text, url), headers, limitMs);
-    ({ url } = variant);
-    text = textOf(variant.bytes);
+  let playlist = readHls(manifest.text, manifest.url);
+  const [variant] = playlist.variants;
+  if (variant) {
+    const answer = await fetchStart(http, addressOf(variant), headers, limitMs);
+    playlist = readHls(textOf(answer.bytes), answer.url);
   }
-  const piece = await fetchStart(http, firstAddress(text, url), headers, limitMs);
+  const piece = await fetchStart(http, addressOf(playlist.segments[0]), headers, limitMs);
   if (piece.bytes.length === 0) throw new UnusableSource(emptyText());
 }
 
-function firstAddress(playlist: string, base: string): string {
-  for (const line of playlistLines(playlist)) if (!line.startsWith("#")) return new URL(line, base).href;
-  throw new UnusableSource(emptyText());
+function addressOf(named: { readonly url: string | null } | undefined): string {
+  if (!named?.url) throw new UnusableSource(emptyText());
+  return named.url;
 }
 
 /** A manifest comes as a whole. */

@@ -1,14 +1,19 @@
-import { log } from "../../shared/log.ts";
-import { webAddress } from "../../shared/web_address.ts";
+import { countHlsLines, isHls } from "../../shared/hls/hls_lines.ts";
 import {
+  type HlsPlaylist,
   type HlsRendition,
   type HlsVariant,
   isHlsMaster,
-  isHlsMedia,
-  readMasterPlaylist,
-  readMediaPlaylist,
-} from "./hls_playlist.ts";
-import { automaticTrack, type ManifestData, type ManifestSubtitle, type ManifestVideoTrack } from "./tracks.ts";
+  readHls,
+} from "../../shared/hls/read_hls.ts";
+import { log } from "../../shared/log.ts";
+import {
+  automaticTrack,
+  type ManifestData,
+  type ManifestSubtitle,
+  type ManifestVideoTrack,
+  mostTracks,
+} from "./tracks.ts";
 
 /** How further playlists of a stream are had; null for one that can't be. */
 export interface ManifestRequests {
@@ -18,7 +23,7 @@ export interface ManifestRequests {
 const mostRemembered = 16;
 const mostAtOnce = 6;
 /** Of all subtitles together: thirty languages of a long film. */
-const mostSegments = 200_000;
+const mostSubtitleLines = 500_000;
 
 /** The latest last. */
 const remembered = new Map<string, ManifestData>();
@@ -31,11 +36,12 @@ export async function parseHlsManifest(
 ): Promise<ManifestData> {
   const previous = remembered.get(address);
   if (previous) remember(address, previous);
-  if (!isHlsMaster(text)) return previous ?? { videoTracks: [], subtitles: [], audioTracks: [] };
-  const { variants, renditions } = readMasterPlaylist(text);
+  const playlist = readHls(text, address);
+  if (playlist.variants.length === 0) return previous ?? { videoTracks: [], subtitles: [], audioTracks: [] };
+  const renditions = playlist.renditions.slice(0, mostTracks);
   const data = {
-    videoTracks: videoTracksOf(variants),
-    subtitles: await loadSubtitlePlaylists(renditions, address, requests),
+    videoTracks: videoTracksOf(playlist.variants.slice(0, mostTracks)),
+    subtitles: await loadSubtitlePlaylists(renditions, requests),
     audioTracks: renditions
       .filter(({ type }) => type === "AUDIO")
       .map(({ name, language }, index) => ({ index, label: name, language })),
@@ -51,57 +57,52 @@ function remember(address: string, data: ManifestData): void {
 }
 
 function videoTracksOf(variants: readonly HlsVariant[]): ManifestVideoTrack[] {
-  const tracks = variants.map((variant) => ({ ...automaticTrack, ...variant }));
+  const tracks = variants.map(({ width, height, bandwidth }) => ({
+    ...automaticTrack,
+    width,
+    height,
+    bitrate: bandwidth,
+  }));
   return tracks.length > 0 ? [automaticTrack, ...tracks] : [];
 }
 
 /** In the order of the stream, without those that can't be had. */
 async function loadSubtitlePlaylists(
   renditions: readonly HlsRendition[],
-  base: string,
   { download }: ManifestRequests,
 ): Promise<ManifestSubtitle[]> {
   const found: (ManifestSubtitle | undefined)[] = [];
   const waiting = renditions.filter(({ type }) => type === "SUBTITLES").entries();
-  let room = mostSegments;
+  let room = mostSubtitleLines;
   const loadNext = async () => {
     for (const [place, rendition] of waiting) {
-      const address = rendition.uri && webAddress(rendition.uri, base)?.href;
-      const text = address ? await download(address) : null;
-      if (!address || text === null) continue;
-      const subtitle = subtitleOf(rendition, text, address, room);
-      if (subtitle) room -= subtitle.addresses.length;
-      found[place] = subtitle;
+      const text = rendition.url ? await download(rendition.url) : null;
+      if (!rendition.url || text === null) continue;
+      const lines = countHlsLines(text);
+      const playlist = isHls(text) && lines <= room ? readHls(text, rendition.url) : null;
+      if (playlist && !isHlsMaster(playlist)) {
+        room -= lines;
+        found[place] = subtitleOf(rendition, playlist);
+      } else log("Failed to process subtitles playlist: it lists no segments, or too many");
     }
   };
   await Promise.all(Array.from({ length: mostAtOnce }, loadNext));
   return found.filter((subtitle) => subtitle !== undefined);
 }
 
-function subtitleOf(
-  { name, isDefault }: HlsRendition,
-  text: string,
-  address: string,
-  room: number,
-): ManifestSubtitle | undefined {
-  const playlist = isHlsMedia(text) ? readMediaPlaylist(text, room) : null;
-  if (!playlist) {
-    log("Failed to process subtitles playlist: it lists no segments, or too many");
-    return undefined;
-  }
+function subtitleOf({ name, isDefault }: HlsRendition, playlist: HlsPlaylist): ManifestSubtitle {
   let end = 0;
-  const segments = playlist.segments.flatMap(({ uri, durationMs }) => {
+  const segments = playlist.segments.flatMap(({ url, durationSeconds }) => {
     const start = end;
-    end += durationMs;
-    const segment = webAddress(uri, address)?.href;
-    return segment ? [{ start, end, address: segment }] : [];
+    end += durationSeconds * 1000;
+    return url ? [{ start, end, address: url }] : [];
   });
   const isSegmented = segments.length > 1;
   return {
     name: name ?? "",
-    addresses: segments.map((segment) => segment.address),
+    addresses: segments.map(({ address }) => address),
     isSegmented,
-    targetDurationMs: playlist.targetDurationMs,
+    targetDurationMs: playlist.targetDurationSeconds * 1000,
     segments: isSegmented ? segments : [],
     isDefault,
   };

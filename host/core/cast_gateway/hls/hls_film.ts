@@ -1,10 +1,12 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
+import { isHls } from "../../../../src/shared/hls/hls_lines.ts";
+import { type HlsPlaylist, isHlsMaster, readHls } from "../../../../src/shared/hls/read_hls.ts";
 import type { RenewalOutcome } from "../../../../src/shared/media_service/index.ts";
 import { type ExposedFilm, type SegmentFormats, sendText } from "../exposed_film.ts";
 import type { FilmParts } from "../film_parts.ts";
 import { GatewayFailure } from "../gateway_failure.ts";
 import type { OriginText } from "../origin.ts";
-import { isMasterPlaylist, masterForReceiver, playlistsOfMaster, type TrackChoice } from "./master_playlist.ts";
+import { masterForReceiver, playlistsOfMaster, type TrackChoice } from "./master_playlist.ts";
 import { mediaForReceiver, type ReceiverPlaylist } from "./media_playlist.ts";
 
 export const hlsType = "application/vnd.apple.mpegurl";
@@ -35,17 +37,14 @@ export class HlsFilm implements ExposedFilm {
   readonly mimeType = hlsType;
   readonly formats: SegmentFormats;
   readonly #options: HlsFilmOptions;
-  #root: PlaylistText;
-  /** The addresses of the media playlists. */
-  #playlists: readonly string[];
+  #root: FirstPlaylist;
   /** As the receiver last got them. */
   readonly #sent = new Map<number, ReceiverPlaylist>();
 
   constructor(options: HlsFilmOptions) {
     this.#options = options;
     this.formats = options.formats;
-    this.#root = options.root;
-    this.#playlists = playlistsOf(options.root);
+    this.#root = firstPlaylist(options.root);
   }
 
   async serve(path: string, request: IncomingMessage, response: ServerResponse): Promise<boolean> {
@@ -60,36 +59,30 @@ export class HlsFilm implements ExposedFilm {
   }
 
   async renew(url: string, headers: Readonly<Record<string, string>>): Promise<RenewalOutcome> {
-    const root = await this.#options.readPlaylist(url, headers).catch(() => null);
-    if (root === null) return "failed";
-    const playlists = playlistsOf(root);
-    if (
-      isMasterPlaylist(root.text) !== isMasterPlaylist(this.#root.text) ||
-      playlists.length !== this.#playlists.length
-    )
+    const found = await this.#options.readPlaylist(url, headers).catch(() => null);
+    if (found === null) return "failed";
+    const root = firstPlaylist(found);
+    const { master, playlists } = this.#root;
+    if ((root.master === null) !== (master === null) || root.playlists.length !== playlists.length) {
       return "incompatible: other playlists";
+    }
     this.#root = root;
-    this.#playlists = playlists;
     this.#sent.clear();
     return "applied";
   }
 
   async #firstPlaylist(): Promise<string> {
-    const { text, url } = this.#root;
-    if (!isMasterPlaylist(text)) return (await this.#playlist(0, "p0/"))!.text;
-    return masterForReceiver(text, url, this.#options.choice, (address) => {
-      const index = this.#playlists.indexOf(address);
-      if (index < 0) throw new GatewayFailure("notMedia", "The playlist names something unknown.");
-      return `p${index}.m3u8`;
-    });
+    const { text, master, playlists } = this.#root;
+    if (master === null) return (await this.#playlist(0, "p0/"))!.text;
+    const names = new Map(playlists.map((address, index) => [address, `p${index}.m3u8`]));
+    return masterForReceiver(text, master, this.#options.choice, (address) => names.get(address)!);
   }
 
   async #playlist(index: number, folder: string): Promise<ReceiverPlaylist | null> {
-    const address = this.#playlists[index];
-    if (address === undefined) return null;
+    if (index >= this.#root.playlists.length) return null;
     const known = this.#sent.get(index);
     if (known?.isWhole) return known;
-    const isFirst = known === undefined && !isMasterPlaylist(this.#root.text);
+    const isFirst = known === undefined && this.#root.master === null;
     const { text, url } = isFirst ? this.#root : await this.#read(index);
     const playlist = mediaForReceiver(text, url, folder);
     // A live one drops parts that the receiver may just be asking for
@@ -102,10 +95,10 @@ export class HlsFilm implements ExposedFilm {
 
   async #read(index: number): Promise<PlaylistText> {
     try {
-      return await this.#options.readPlaylist(this.#playlists[index]!);
+      return await this.#options.readPlaylist(this.#root.playlists[index]!);
     } catch (error) {
       if (!(await this.#options.isRenewedAfter(error))) throw error;
-      return this.#options.readPlaylist(this.#playlists[index]!);
+      return this.#options.readPlaylist(this.#root.playlists[index]!);
     }
   }
 
@@ -115,16 +108,22 @@ export class HlsFilm implements ExposedFilm {
   }
 }
 
-/** The playlist itself when it names no others. */
-function playlistsOf({ text, url }: PlaylistText): readonly string[] {
-  return isMasterPlaylist(text) ? playlistsOfMaster(text, url) : [url];
+interface FirstPlaylist extends PlaylistText {
+  /** Null: it names no others. */
+  readonly master: HlsPlaylist | null;
+  /** The addresses of the media playlists, which may be its own. */
+  readonly playlists: readonly string[];
+}
+
+function firstPlaylist({ text, url }: PlaylistText): FirstPlaylist {
+  const playlist = readHls(text, url);
+  return isHlsMaster(playlist)
+    ? { text, url, master: playlist, playlists: playlistsOfMaster(playlist) }
+    : { text, url, master: null, playlists: [url] };
 }
 
 export function playlistText({ bytes, url }: OriginText): PlaylistText {
-  const text = bytes
-    .toString()
-    .replace(/^\uFEFF/, "")
-    .trimStart();
-  if (!text.startsWith("#EXTM3U")) throw new GatewayFailure("notMedia", "The source is no playlist.");
+  const text = bytes.toString().trimStart();
+  if (!isHls(text)) throw new GatewayFailure("notMedia", "The source is no playlist.");
   return { text, url };
 }

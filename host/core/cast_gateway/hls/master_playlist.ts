@@ -1,5 +1,6 @@
-import { playlistLines } from "../../../../src/shared/hls_lines.ts";
-import { attributesOf, type Rename, withAttribute, withRenamedUri } from "./playlist_lines.ts";
+import { hlsLines } from "../../../../src/shared/hls/hls_lines.ts";
+import type { HlsPlaylist, HlsRendition, HlsVariant } from "../../../../src/shared/hls/read_hls.ts";
+import { type Rename, withAttribute } from "./playlist_lines.ts";
 
 /** Null: as the playlist has it. */
 export interface TrackChoice {
@@ -18,90 +19,89 @@ interface HlsTrack {
 
 type TrackType = "AUDIO" | "SUBTITLES";
 
-export function isMasterPlaylist(text: string): boolean {
-  return /^#EXT-X-(STREAM-INF|MEDIA):/m.test(text);
-}
-
 /** One for each sound or subtitle, however many qualities it comes in. */
-export function tracksOfMaster(text: string, type: TrackType): HlsTrack[] {
+export function tracksOfMaster({ renditions }: HlsPlaylist, type: TrackType): HlsTrack[] {
   const tracks = new Map<string, HlsTrack>();
-  for (const line of playlistLines(text)) {
-    const track = trackIn(line, type);
-    if (!track) continue;
-    const known = tracks.get(track.id);
-    tracks.set(track.id, known ? { ...known, isDefault: known.isDefault || track.isDefault } : track);
+  for (const rendition of renditions) {
+    if (rendition.type !== type) continue;
+    const id = idOf(rendition);
+    const language = rendition.language || "und";
+    tracks.set(id, {
+      id,
+      label: rendition.name || language,
+      language,
+      groupId: rendition.group ?? "",
+      isDefault: rendition.isDefault || tracks.get(id)?.isDefault === true,
+    });
   }
   return [...tracks.values()];
 }
 
-/** Its playlists in their order, without those for fast winding. */
-export function playlistsOfMaster(text: string, base: string): string[] {
-  const addresses: string[] = [];
-  masterForReceiver(text, base, { audioId: null, subtitleId: null, hidesSubtitles: false }, (address) => {
-    addresses.push(address);
-    return address;
-  });
-  return [...new Set(addresses)];
+/** The playlists that it names, each once. */
+export function playlistsOfMaster({ variants, renditions }: HlsPlaylist): string[] {
+  return [...new Set([...renditions, ...variants].flatMap(({ url }) => url ?? []))];
 }
 
-/** Offers only what was chosen. */
-export function masterForReceiver(text: string, base: string, choice: TrackChoice, rename: Rename): string {
-  const lines = [...playlistLines(text)];
-  const audio = keptGroups(lines, "AUDIO", choice.audioId);
-  const subtitles = choice.hidesSubtitles ? new Set<string>() : keptGroups(lines, "SUBTITLES", choice.subtitleId);
-  const written: string[] = [];
-  for (const line of lines) {
-    if (/^#EXT-X-(I-FRAME-STREAM-INF|SESSION-DATA|SESSION-KEY|CONTENT-STEERING):/.test(line)) continue;
-    if (line.startsWith("#EXT-X-MEDIA:")) {
-      const media = mediaForReceiver(line, choice, audio);
-      if (media !== null) written.push(withRenamedUri(media, base, rename));
-    } else if (line.startsWith("#EXT-X-STREAM-INF:")) {
-      const group = attributesOf(line).get("SUBTITLES");
-      const hasSubtitles = group !== undefined && subtitles.has(group);
-      const variant = hasSubtitles ? line : withAttribute(line, "SUBTITLES", null);
-      written.push(choice.hidesSubtitles ? withAttribute(variant, "CLOSED-CAPTIONS", "NONE") : variant);
-    } else if (line.startsWith("#")) written.push(line);
-    else written.push(rename(new URL(line, base).href));
+const notForReceivers = /^#EXT-X-(I-FRAME-STREAM-INF|SESSION-DATA|SESSION-KEY|CONTENT-STEERING)$/;
+
+/** Offers only what was chosen. `playlist` is what `text` says. */
+export function masterForReceiver(text: string, playlist: HlsPlaylist, choice: TrackChoice, rename: Rename): string {
+  const audio = keptGroups(playlist, "AUDIO", choice.audioId);
+  const subtitles = choice.hidesSubtitles ? new Set() : keptGroups(playlist, "SUBTITLES", choice.subtitleId);
+  const renditions = new Map(playlist.renditions.map((rendition) => [rendition.line, rendition]));
+  const variants = new Map(
+    playlist.variants.flatMap((variant) => variant.lines.map((line) => [line, variant] as const)),
+  );
+  const written: (string | null)[] = [];
+  for (const { number, tag, text: line } of hlsLines(text)) {
+    const rendition = renditions.get(number);
+    const variant = variants.get(number);
+    if (rendition) written.push(renditionForReceiver(line, rendition, choice, audio, rename));
+    else if (variant) {
+      if (variant.url === null) continue;
+      written.push(tag === null ? rename(variant.url) : variantForReceiver(line, variant, choice, subtitles));
+    } else if (tag !== null && !notForReceivers.test(tag)) written.push(line);
   }
-  return `${written.join("\n")}\n`;
+  return `${written.filter((line) => line !== null).join("\n")}\n`;
 }
 
 /** Null for what wasn't chosen. */
-function mediaForReceiver(line: string, choice: TrackChoice, audioGroups: ReadonlySet<string>): string | null {
-  const attributes = attributesOf(line);
-  const type = attributes.get("TYPE");
+function renditionForReceiver(
+  line: string,
+  rendition: HlsRendition,
+  choice: TrackChoice,
+  audioGroups: ReadonlySet<unknown>,
+  rename: Rename,
+): string | null {
+  const { type, url, group } = rendition;
   if (type === "CLOSED-CAPTIONS") return choice.hidesSubtitles ? null : line;
   const isAudio = type === "AUDIO";
   if (!isAudio && choice.hidesSubtitles) return null;
+  const renamed = url === null ? line : withAttribute(line, "URI", `"${rename(url)}"`);
   const wanted = isAudio ? choice.audioId : choice.subtitleId;
   // A quality without the chosen sound keeps those that it has
-  if (wanted === null || (isAudio && !audioGroups.has(attributes.get("GROUP-ID") ?? ""))) return line;
-  if (idOf(attributes) !== wanted) return null;
-  return withAttribute(withAttribute(line, "DEFAULT", "YES"), "AUTOSELECT", "YES");
+  if (wanted === null || (isAudio && !audioGroups.has(group))) return renamed;
+  if (idOf(rendition) !== wanted) return null;
+  return withAttribute(withAttribute(renamed, "DEFAULT", "YES"), "AUTOSELECT", "YES");
+}
+
+function variantForReceiver(
+  line: string,
+  { subtitleGroup }: HlsVariant,
+  { hidesSubtitles }: TrackChoice,
+  subtitleGroups: ReadonlySet<unknown>,
+): string {
+  const variant = subtitleGroups.has(subtitleGroup) ? line : withAttribute(line, "SUBTITLES", null);
+  return hidesSubtitles ? withAttribute(variant, "CLOSED-CAPTIONS", "NONE") : variant;
 }
 
 /** The groups that have the wanted track, or any when none is wanted. */
-function keptGroups(lines: readonly string[], type: TrackType, wanted: string | null): Set<string> {
-  const tracks = lines.flatMap((line) => trackIn(line, type) ?? []);
-  return new Set(tracks.filter(({ id }) => wanted === null || id === wanted).map(({ groupId }) => groupId));
-}
-
-function trackIn(line: string, type: TrackType): HlsTrack | null {
-  if (!line.startsWith("#EXT-X-MEDIA:")) return null;
-  const attributes = attributesOf(line);
-  if (attributes.get("TYPE") !== type) return null;
-  const language = attributes.get("LANGUAGE") || "und";
-  return {
-    id: idOf(attributes),
-    label: attributes.get("NAME") || language,
-    language,
-    groupId: attributes.get("GROUP-ID") ?? "",
-    isDefault: attributes.get("DEFAULT") === "YES",
-  };
+function keptGroups({ renditions }: HlsPlaylist, type: TrackType, wanted: string | null): ReadonlySet<unknown> {
+  const kept = renditions.filter((track) => track.type === type && (wanted === null || idOf(track) === wanted));
+  return new Set(kept.map(({ group }) => group));
 }
 
 /** The same in every quality, and after the source was renewed. */
-function idOf(attributes: ReadonlyMap<string, string>): string {
-  const names = ["TYPE", "LANGUAGE", "NAME"].map((name) => attributes.get(name) ?? "");
-  return [...names, attributes.get("CHARACTERISTICS") ?? ""].join("|").replace(/\|$/, "");
+function idOf({ type, language, name, characteristics }: HlsRendition): string {
+  return [type, language, name, characteristics ?? ""].join("|").replace(/\|$/, "");
 }

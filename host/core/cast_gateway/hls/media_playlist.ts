@@ -1,4 +1,5 @@
-import { playlistLines } from "../../../../src/shared/hls_lines.ts";
+import { hlsAddresses } from "../../../../src/shared/hls/hls_addresses.ts";
+import { hlsLines } from "../../../../src/shared/hls/hls_lines.ts";
 import { withRenamedUri } from "./playlist_lines.ts";
 
 export interface ReceiverPlaylist {
@@ -10,7 +11,7 @@ export interface ReceiverPlaylist {
 }
 
 /** Of low latency: its parts would have to be asked for in ways of their own. */
-const forLowLatency = /^#EXT-X-(PART|PART-INF|PRELOAD-HINT|RENDITION-REPORT|SERVER-CONTROL|SKIP)\b/;
+const forLowLatency = /^#EXT-X-(PART|PART-INF|PRELOAD-HINT|RENDITION-REPORT|SERVER-CONTROL|SKIP)$/;
 
 /**
  * Names parts by their place in the film, so that the receiver finds them also when the source has got other addresses.
@@ -19,7 +20,9 @@ const forLowLatency = /^#EXT-X-(PART|PART-INF|PRELOAD-HINT|RENDITION-REPORT|SERV
 export function mediaForReceiver(text: string, base: string, folder: string): ReceiverPlaylist {
   const parts = new Map<string, string>();
   const names = new Map<string, string>();
-  let sequence = Number(/^#EXT-X-MEDIA-SEQUENCE:\s*(\d+)/m.exec(text)?.[1] ?? 0);
+  const resolve = hlsAddresses(base);
+  let sequence = 0;
+  let isWhole = false;
   const rename = (kind: string) => (address: string) => {
     // Pieces of one file follow each other under one name
     const name = names.get(address) ?? `${kind}${sequence}${extensionOf(address)}`;
@@ -28,22 +31,26 @@ export function mediaForReceiver(text: string, base: string, folder: string): Re
     return `${folder}${name}`;
   };
   const written: string[] = [];
-  for (const line of playlistLines(text)) {
-    if (forLowLatency.test(line)) continue;
-    if (line.startsWith("#EXT-X-MAP:")) written.push(withRenamedUri(line, base, rename("i")));
-    else if (line.startsWith("#EXT-X-KEY:")) written.push(withRenamedUri(line, base, rename("k")));
-    else if (line.startsWith("#")) written.push(line);
-    else {
-      written.push(rename("s")(new URL(line, base).href));
+  for (const { tag, value, text: line } of hlsLines(text)) {
+    if (tag === null) {
+      const address = resolve(line);
+      // Asked for, it is missing like any other part that isn't there
+      written.push(address === null ? `${folder}s${sequence}` : rename("s")(address));
       sequence++;
+    } else if (tag === "#EXT-X-MAP") written.push(withRenamedUri(line, resolve, rename("i")));
+    else if (tag === "#EXT-X-KEY") written.push(withRenamedUri(line, resolve, rename("k")));
+    else if (!forLowLatency.test(tag)) {
+      if (tag === "#EXT-X-MEDIA-SEQUENCE") sequence = Number.parseInt(value, 10) || 0;
+      if (tag === "#EXT-X-ENDLIST") isWhole = true;
+      written.push(line);
     }
   }
-  return { text: `${written.join("\n")}\n`, parts, isWhole: text.includes("#EXT-X-ENDLIST") };
+  return { text: `${written.join("\n")}\n`, parts, isWhole };
 }
 
 /** Some receivers go by it. Of names that only hide what they are, it says nothing. */
 const extensions = /\.(ts|m4s|mp4|m4a|m4v|cmfv|cmfa|aac|ac3|ec3|mp3|vtt|webvtt)$/i;
 
 function extensionOf(address: string): string {
-  return extensions.exec(new URL(address).pathname)?.[0].toLowerCase() ?? "";
+  return extensions.exec(address.split(/[?#]/, 1)[0]!)?.[0].toLowerCase() ?? "";
 }

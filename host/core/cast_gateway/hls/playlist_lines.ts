@@ -1,11 +1,7 @@
-import { parseHlsAttributes } from "../../../../src/shared/hls_lines.ts";
+import { parseHlsAttributes } from "../../../../src/shared/hls/hls_lines.ts";
 
 /** Gives each address that a playlist names the one under which the receiver asks for it. */
 export type Rename = (address: string) => string;
-
-export function attributesOf(line: string): ReadonlyMap<string, string> {
-  return parseHlsAttributes(line.slice(line.indexOf(":") + 1));
-}
 
 /** Null takes the attribute away. The value is written as it is given, with its quotes. */
 export function withAttribute(line: string, name: string, value: string | null): string {
@@ -18,9 +14,8 @@ export function withAttribute(line: string, name: string, value: string | null):
 }
 
 /** Addresses that aren't on the web, such as keys written out in full, stay. */
-export function withRenamedUri(line: string, base: string, rename: Rename): string {
-  const uri = attributesOf(line).get("URI");
-  const address = uri === undefined ? null : URL.parse(uri, base);
-  if (!address || !/^https?:$/.test(address.protocol)) return line;
-  return withAttribute(line, "URI", `"${rename(address.href)}"`);
+export function withRenamedUri(line: string, resolve: (uri: string) => string | null, rename: Rename): string {
+  const uri = parseHlsAttributes(line).get("URI");
+  const address = uri ? resolve(uri) : null;
+  return address === null ? line : withAttribute(line, "URI", `"${rename(address)}"`);
 }

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from "vitest";
 import { type Platform, setPlatform } from "../../../platform/index.ts";
 import { setLogSink } from "../../../shared/log.ts";
-import { analyzeHls, hlsManifestLines } from "./hls_analysis.ts";
+import { analyzeHls } from "./hls_analysis.ts";
 
 beforeAll(() => {
   setPlatform({ device: { locale: "es" } } as Platform);
@@ -55,9 +55,4 @@ test.each([
   ["too many lines", `#EXTM3U\n${"\n".repeat(500_000)}`, "demasiadas líneas"],
 ])("%s is refused", (_, text, message) => {
   expect(() => analyzeHls(about, text)).toThrow(message);
-});
-
-test("lines end with a line feed, and the last one where the text does", () => {
-  expect([...hlsManifestLines("a\r\n\nb")]).toEqual(["a", "", "b"]);
-  expect([...hlsManifestLines("a\n")]).toEqual(["a"]);
 });

@@ -1,6 +1,7 @@
 import { type HttpClient, platform } from "../../../platform/index.ts";
 import type { TarvixVideoFormat } from "../../../player/sources/source_kinds.ts";
 import type { TarvixSubtitlesSource } from "../../../player/subtitles/subtitle_source.ts";
+import { isHls } from "../../../shared/hls/hls_lines.ts";
 import { log } from "../../../shared/log.ts";
 import { probedFileExtension } from "../../../shared/probed_file_extension.ts";
 import { webAddress } from "../../../shared/web_address.ts";
@@ -138,7 +139,7 @@ export class MediaSourceAnalyzer {
     }
     const manifest = verdict?.manifest;
     return manifest
-      ? this.#keep(source, manifest.text.trimStart().startsWith("#") ? "hls" : "dash", {
+      ? this.#keep(source, isHls(manifest.text) ? "hls" : "dash", {
           ...manifest,
           contentType: null,
         })
@@ -206,7 +207,7 @@ function manifestKind(
   found: FetchedResource,
   announced: SharedMediaManifestKind | null,
 ): SharedMediaManifestKind | null {
-  if (found.text.trimStart().startsWith("#EXTM3U")) return "hls";
+  if (isHls(found.text)) return "hls";
   if (/<MPD(?:\s|>)/.test(found.text)) return "dash";
   const type = (found.contentType ?? "").toLowerCase();
   if (announced || probedFileExtension(found) === null) {

@@ -1,4 +1,5 @@
 import { platform } from "../../../platform/index.ts";
+import { isHls } from "../../../shared/hls/hls_lines.ts";
 import { createLimitedFetch } from "../analysis/fetch_limited.ts";
 import type { MediaAnalysis, MediaTrack } from "../analysis/media_analysis.ts";
 import { expectedByRate, summarizeHlsMediaPlaylist } from "../plan/hls_plan.ts";
@@ -19,7 +20,7 @@ export async function lengthOfFilm(
   });
   // What can't be reached now may be there when the download begins
   const found = await fetchLimited(video.url, headers).catch(() => null);
-  if (!found || found.overLimit || !found.text.trimStart().startsWith("#EXTM3U")) return null;
+  if (!found || found.overLimit || !isHls(found.text)) return null;
   const playlist = summarizeHlsMediaPlaylist(found.url, found.text, "ts");
   if (!playlist.hasEnded) throw UnsupportedMediaSourceException.for("live");
   return playlist.durationSeconds;

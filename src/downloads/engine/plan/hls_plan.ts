@@ -4,7 +4,9 @@ import {
   type NativeMediaDownloadTask,
   wholeFile,
 } from "../../../shared/downloads/download_task.ts";
-import { readHlsSegments } from "../../../shared/downloads/hls_segments.ts";
+import { playlistToSave } from "../../../shared/downloads/playlist_to_save.ts";
+import { isHls } from "../../../shared/hls/hls_lines.ts";
+import type { HlsSegment } from "../../../shared/hls/read_hls.ts";
 import { log } from "../../../shared/log.ts";
 import { probedFileExtension } from "../../../shared/probed_file_extension.ts";
 import { bytesOf, normaliseBandwidth } from "../analysis/bit_rates.ts";
@@ -74,7 +76,7 @@ async function buildTrackResource(
   fetch: () => ReturnType<FetchLimited>,
 ): Promise<MediaDownloadResource> {
   const { url, contentType, bytes, text, overLimit } = await fetch();
-  if (!overLimit && text.trimStart().startsWith("#EXTM3U")) {
+  if (!overLimit && isHls(text)) {
     const { extension, durationSeconds, segmentCount, hasEnded } = summarizeHlsMediaPlaylist(url, text, "ts");
     if (!hasEnded) throw UnsupportedMediaSourceException.for("live");
     log(`[MediaDownload] HLS listo: chars=${text.length}, recursos=${segmentCount}, rol=${use.role}`);
@@ -102,7 +104,6 @@ export interface HlsMediaSummary {
   readonly durationSeconds: number;
   /** Of the file that is joined. */
   readonly extension: string;
-  /** With the beginnings of files. */
   readonly segmentCount: number;
   /** False while more may follow. */
   readonly hasEnded: boolean;
@@ -110,10 +111,13 @@ export interface HlsMediaSummary {
 
 export function summarizeHlsMediaPlaylist(address: string, text: string, fallback: string): HlsMediaSummary {
   try {
-    const { entries, durationSeconds, hasEnded } = readHlsSegments(address, text);
-    const [first] = entries;
-    const extension = joinedFileExtension(first!.url, first!.isBeginning ? "mp4" : fallback);
-    return { durationSeconds, extension, segmentCount: entries.length, hasEnded };
+    const { segments, durationSeconds, hasEnded } = playlistToSave(address, text);
+    const { url, beginning } = segments[0]!;
+    const extension = beginning ? joinedFileExtension(beginning.url!, "mp4") : joinedFileExtension(url!, fallback);
+    const isNewBeginning = (segment: HlsSegment, place: number) =>
+      segment.beginning !== null && segment.beginning !== segments[place - 1]?.beginning;
+    const segmentCount = segments.length + segments.filter(isNewBeginning).length;
+    return { durationSeconds, extension, segmentCount, hasEnded };
   } catch (error) {
     throw error instanceof DownloadFault ? UnsupportedMediaSourceException.for(error.code) : error;
   }
