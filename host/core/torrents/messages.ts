@@ -21,11 +21,8 @@ export type TorrentAnswers = Pick<
 
 type Named<T> = { [K in keyof T]: { readonly name: K; readonly message: T[K] } }[keyof T];
 
-/** `page` tells pages apart, whose ids are their own. Paths are checked and real; documents are named by path. */
-export type ToTorrents = { readonly page: number } & (
-  | (Named<TorrentRequests> & { readonly documents: readonly (string | null)[] })
-  | { readonly name: "gone" }
-);
+/** `page` tells pages apart, whose ids are their own. Paths are checked and real. */
+export type ToTorrents = { readonly page: number } & (Named<TorrentRequests> | { readonly name: "gone" });
 
 export type FromTorrents = { readonly page: number } & Named<TorrentAnswers>;
 

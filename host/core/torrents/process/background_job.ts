@@ -27,11 +27,10 @@ export class BackgroundJob {
   readonly #stopped = new AbortController();
   readonly #running: Promise<void>;
 
-  /** `documents`: for each chosen file the one that takes it, or null for a plain file. */
-  constructor(start: Start, documents: readonly (string | null)[], { swarm, send, before }: JobTools) {
+  constructor(start: Start, { swarm, send, before }: JobTools) {
     this.#start = start;
     this.#send = send;
-    this.#running = this.#run(swarm, documents, before).catch((error) => {
+    this.#running = this.#run(swarm, before).catch((error) => {
       if (error instanceof ReportedFailure) return;
       const message = this.#stopped.signal.aborted ? "Background torrent download stopped" : errorText(error);
       send("TorrentErrorSignal", { id: start.requestId, message });
@@ -48,7 +47,7 @@ export class BackgroundJob {
     return this.#running;
   }
 
-  async #run(swarm: Swarm, documents: readonly (string | null)[], before?: Promise<void>): Promise<void> {
+  async #run(swarm: Swarm, before?: Promise<void>): Promise<void> {
     await before;
     const { source, fileIndexes, outputDir, workDir, minFreeSpace, requestId, safDocumentUris } = this.#start;
     const { signal } = this.#stopped;
@@ -62,13 +61,12 @@ export class BackgroundJob {
       const contents = await Promise.race([aborted(signal), shared.contents]);
       this.#send("TorrentMetadataSignal", metadataOf(requestId, contents));
       if (fileIndexes.length === 0) return;
-      const wanted = fileIndexes.map((fileIndex, order) => {
+      const files = fileIndexes.map((fileIndex) => {
         const file = contents.files[fileIndex];
         if (!file) throw new Error("The torrent has no such file.");
-        const document = documents[order] ?? null;
-        return { file, target: document === null ? { folder: outputDir } : { document } };
+        return file;
       });
-      const ranges = wanted.map(({ file }) => piecesOf(contents, file));
+      const ranges = files.map((file) => piecesOf(contents, file));
       const failure = new AbortController();
       // Pieces at the edge of a chosen file belong to others too, and can only be checked whole, also next time.
       shelf = {
@@ -78,7 +76,8 @@ export class BackgroundJob {
       };
       await shared.addShelf(shelf);
       await keepWhole(shared, {
-        wanted,
+        files,
+        folder: outputDir,
         minFreeSpace: Number(minFreeSpace),
         signal: AbortSignal.any([signal, failure.signal]),
         report: ({ file, state, downloadedBytes, totalBytes, path }) =>
