@@ -1,9 +1,10 @@
+import { escapeUTF8 } from "entities/escape";
 import type { HttpClient } from "../../platform/index.ts";
 import type { XmlElement } from "../../shared/xml/read_xml.ts";
 import { CastFailure } from "../models/cast_failure.ts";
 import type { CastMediaRequest } from "../models/cast_media_request.ts";
 import type { DlnaRenderer, DlnaService } from "./renderer_description.ts";
-import { escapeXml, type SoapArguments, soapCall, upnpErrorOf, upnpErrors } from "./soap_call.ts";
+import { type SoapArguments, soapCall, upnpErrorOf, upnpErrors } from "./soap_call.ts";
 import { readTransportTime, transportTime } from "./transport_time.ts";
 import { elementsOf, textOfFirst } from "./xml_answer.ts";
 
@@ -124,10 +125,10 @@ function describeMedia({ mediaId, title, mimeType }: CastMediaRequest, url: stri
   return [
     '<DIDL-Lite xmlns="urn:schemas-upnp-org:metadata-1-0/DIDL-Lite/"',
     ' xmlns:dc="http://purl.org/dc/elements/1.1/" xmlns:upnp="urn:schemas-upnp-org:metadata-1-0/upnp/">',
-    `<item id="${escapeXml(mediaId)}" parentID="0" restricted="1">`,
-    `<dc:title>${escapeXml(title)}</dc:title>`,
+    `<item id="${escapeUTF8(mediaId)}" parentID="0" restricted="1">`,
+    `<dc:title>${escapeUTF8(title)}</dc:title>`,
     "<upnp:class>object.item.videoItem</upnp:class>",
-    `<res protocolInfo="http-get:*:${escapeXml(mimeType)}:*">${escapeXml(url)}</res>`,
+    `<res protocolInfo="http-get:*:${escapeUTF8(mimeType)}:*">${escapeUTF8(url)}</res>`,
     "</item></DIDL-Lite>",
   ].join("");
 }
