@@ -2,12 +2,13 @@ import type { DashManifest } from "../../../shared/dash/read_dash.ts";
 import type { NativeMediaDownloadTask } from "../../../shared/downloads/download_task.ts";
 import { bytesOf } from "../analysis/bit_rates.ts";
 import { readDashManifest } from "../analysis/dash/dash_manifest.ts";
-import { dashTrackSegments } from "../analysis/dash/dash_track_segments.ts";
+import { dashSetOf, dashTrackSegments } from "../analysis/dash/dash_track_segments.ts";
 import { selectTracks, selectVideoTrack } from "../analysis/media_selection.ts";
 import { UnsupportedMediaSourceException } from "../unsupported_media_source.ts";
 import { filmFileName } from "./file_names.ts";
 import { PlanFolder } from "./plan_folder.ts";
 import { newTask, type PlanRequest, planSizesAreExact } from "./plan_request.ts";
+import { namesOfSoundInside, namesOfTrack } from "./track_names.ts";
 
 export function buildDashPlan(request: PlanRequest): NativeMediaDownloadTask {
   const { analysis, selection, workFolder } = request;
@@ -34,7 +35,15 @@ export function buildDashPlan(request: PlanRequest): NativeMediaDownloadTask {
       .filter(({ external }) => !external)
       .map((track, index) => ({ name: `subtitle_${index}`, role: "muxSubtitle", selector: "text", track }) as const),
   ].map(({ name, role, selector, track }) =>
-    folder.resource(name, "mp4", { role, selector, sources: dashTrackSegments(manifest, track) }),
+    folder.resource(name, "mp4", {
+      role,
+      selector,
+      sources: dashTrackSegments(manifest, track),
+      names:
+        role === "video"
+          ? namesOfSoundInside(analysis, track)
+          : { ...namesOfTrack(track), isForced: dashSetOf(manifest, track)?.isForced ?? false },
+    }),
   );
   resources.push(...subtitles.filter(({ external }) => external).map((subtitle) => folder.sidecar(subtitle)));
 

@@ -1,5 +1,5 @@
 import { DashFault, type DashFaultCode, dashSegments } from "../../../../shared/dash/dash_segments.ts";
-import type { DashManifest } from "../../../../shared/dash/read_dash.ts";
+import type { DashManifest, DashSet } from "../../../../shared/dash/read_dash.ts";
 import { type MediaSegment, wholeFile } from "../../../../shared/downloads/download_task.ts";
 import { UnsupportedMediaSourceException } from "../../unsupported_media_source.ts";
 import type { MediaTrack } from "../media_analysis.ts";
@@ -21,9 +21,17 @@ const faults: Readonly<Record<DashFaultCode, readonly [spanish: string, english:
   notWeb: ["El DASH usa una dirección que no es web.", "The DASH manifest uses an address that is not on the web."],
 };
 
+const trackId = /^dash-[^-]+-(\d+)-(\d+)$/;
+
+/** The set that a track was found in. */
+export function dashSetOf({ periods }: DashManifest, { id }: MediaTrack): DashSet | undefined {
+  return periods.flatMap(({ sets }) => sets)[Number(trackId.exec(id)?.[1])];
+}
+
 /** Everything that has to be fetched for a track, in the order of the film. */
-export function dashTrackSegments({ periods }: DashManifest, { id, label, url }: MediaTrack): MediaSegment[] {
-  const place = /^dash-[^-]+-(\d+)-(\d+)$/.exec(id);
+export function dashTrackSegments(manifest: DashManifest, track: MediaTrack): MediaSegment[] {
+  const { id, label, url } = track;
+  const place = trackId.exec(id);
   if (!place) {
     if (url) return [wholeFile(url)];
     throw new UnsupportedMediaSourceException(
@@ -31,8 +39,7 @@ export function dashTrackSegments({ periods }: DashManifest, { id, label, url }:
       `${label} could not be found in the DASH manifest.`,
     );
   }
-  const set = periods.flatMap(({ sets }) => sets)[Number(place[1])];
-  const representation = set?.representations[Number(place[2])];
+  const representation = dashSetOf(manifest, track)?.representations[Number(place[2])];
   if (!representation) {
     throw new UnsupportedMediaSourceException(`La pista ${label} ya no existe.`, `The track ${label} is gone.`);
   }
