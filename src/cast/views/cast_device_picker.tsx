@@ -7,7 +7,7 @@ import type { UniversalCastController } from "../universal/universal_cast_contro
 import { showAirPlayDiagnostics } from "./airplay_diagnostics_dialog.tsx";
 import { ignoreFailure } from "./ignore_failure.ts";
 import { NoReceivers, type ReceiverSearch } from "./no_receivers.tsx";
-import { ConnectedReceiver, needsDiagnosis, ReceiverRow } from "./receiver_rows.tsx";
+import { ConnectedReceiver, looksAlike, needsDiagnosis, ReceiverRow } from "./receiver_rows.tsx";
 import "./cast_device_picker.css";
 
 interface PickerProps {
@@ -30,8 +30,9 @@ function CastDevicePicker({ controller, protocols, close }: PickerProps & { read
   const { search, refresh } = useReceiverSearch({ controller, protocols });
   const state = controller.currentState.value;
   const connected = isSessionConnected(state) && protocols.includes(state.protocol) ? state.device : null;
-  const receivers = controller.receivers.value.filter(
-    (receiver) => protocols.includes(receiver.protocol) && !(connected && deviceKey(receiver) === deviceKey(connected)),
+  const found = controller.receivers.value.filter(({ protocol }) => protocols.includes(protocol));
+  const receivers = useSteadyRows(found).filter(
+    (receiver) => !(connected && deviceKey(receiver) === deviceKey(connected)),
   );
   return (
     <section class="cast-picker">
@@ -54,6 +55,8 @@ function CastDevicePicker({ controller, protocols, close }: PickerProps & { read
         <ReceiverRow
           key={deviceKey(receiver)}
           receiver={receiver}
+          hasTwin={receivers.some((other) => other !== receiver && looksAlike(other, receiver))}
+          isGone={search !== "running" && !found.some((present) => deviceKey(present) === deviceKey(receiver))}
           onTap={() => {
             if (needsDiagnosis(receiver)) return showAirPlayDiagnostics(controller, receiver);
             close();
@@ -64,6 +67,13 @@ function CastDevicePicker({ controller, protocols, close }: PickerProps & { read
       {receivers.length === 0 && !connected && <NoReceivers search={search} protocols={protocols} refresh={refresh} />}
     </section>
   );
+}
+
+/** Rows stay where they are while the list is open, so that nobody taps another one; what is found later comes below. */
+function useSteadyRows(found: readonly CastDevice[]): readonly CastDevice[] {
+  const rows = useRef(new Map<string, CastDevice>()).current;
+  for (const receiver of found) rows.set(deviceKey(receiver), receiver);
+  return [...rows.values()];
 }
 
 /** Looks for receivers as long as the view is there. */

@@ -18,11 +18,27 @@ export function needsDiagnosis({ protocol, extra }: CastDevice): boolean {
   return protocol === "airPlay" && extra.senderReady !== true;
 }
 
-export function ReceiverRow({ receiver, onTap }: { readonly receiver: CastDevice; readonly onTap: () => void }) {
-  const IconView = icons[receiver.protocol];
-  const details = [protocolNames[receiver.protocol], receiver.description?.trim(), receiver.model?.trim()];
+/** Only their addresses tell them apart. */
+export function looksAlike(a: CastDevice, b: CastDevice): boolean {
+  return a.protocol === b.protocol && a.name === b.name && a.model === b.model;
+}
+
+interface ReceiverRowProps {
+  readonly receiver: CastDevice;
+  readonly hasTwin: boolean;
+  /** The search has not found it again. */
+  readonly isGone: boolean;
+  readonly onTap: () => void;
+}
+
+export function ReceiverRow({ receiver, hasTwin, isGone, onTap }: ReceiverRowProps) {
+  const { protocol, description, model, address } = receiver;
+  const IconView = icons[protocol];
+  const details = isGone
+    ? [pick("No responde", "Not answering")]
+    : [protocolNames[protocol], description?.trim(), model?.trim(), hasTwin && address];
   return (
-    <button type="button" class="receiver-row" onClick={onTap}>
+    <button type="button" class="receiver-row" aria-disabled={isGone || undefined} onClick={() => !isGone && onTap()}>
       <span class="receiver-row__icon">
         <IconView size={22} aria-hidden="true" />
       </span>
