@@ -1,18 +1,20 @@
 import type { CoreConnection, CoreHandlers } from "../core.ts";
-import type { PeerScope, TorrentRequests, ToTorrents } from "./messages.ts";
+import type { PeerScope, TorrentRequest, TorrentRequests } from "./messages.ts";
 import { TorrentProcess } from "./torrent_process.ts";
 
 export interface TorrentsOptions {
   readonly peers: PeerScope;
   /** The real path behind one from the page. Refuses what the page may not use. */
   resolvePath(path: string): Promise<string>;
-  /** The folder behind the number that a download has in place of a path; null when there is none. */
+  /** The file behind the number of an open document; null when there is none. */
   pathOfHandle(handle: number): string | null;
   log(line: string): void;
 }
 
 export interface Torrents {
   readonly handlers: Pick<CoreHandlers, keyof TorrentRequests>;
+  /** Keeps the stream at this address when its page goes, until the answered function is called once. */
+  hold(url: string): () => void;
   /** The process at work, for measurements. */
   readonly pid: number | undefined;
   close(): Promise<void>;
@@ -37,24 +39,23 @@ export function createTorrents({ peers, resolvePath, pathOfHandle, log }: Torren
   const resolveIfGiven = async (path: string) => (path === "" ? "" : resolvePath(path));
   const resolveSource = async (source: string) =>
     /^magnet:/i.test(source.trim()) ? source.trim() : resolvePath(source);
-  /** Files go into a folder of the user in the same way as into any other. */
-  const folderOf = async (number: number | undefined, path: string) => {
-    if (number === undefined || number < 0) return resolveIfGiven(path);
-    const folder = pathOfHandle(number);
-    if (folder === null) throw new Error("The folder for the download is not open.");
-    return folder;
+  const documentOf = (handle: number) => {
+    if (handle < 0) return null;
+    const path = pathOfHandle(handle);
+    if (path === null) throw new Error("The document for the download is not open.");
+    return path;
   };
 
   /** Hands a request on when its paths have been checked; `id` is the one to answer under. */
   const pass = (
     connection: CoreConnection,
     id: number,
-    request: () => Promise<DistributiveOmit<ToTorrents, "page">>,
+    request: () => Promise<DistributiveOmit<TorrentRequest, "page">>,
   ) => {
     const page = pageOf(connection);
     const turn = order.then(async () => {
       try {
-        process.send({ page, ...(await request()) } as ToTorrents);
+        process.send({ page, ...(await request()) } as TorrentRequest);
       } catch (error) {
         connection.send("TorrentErrorSignal", { id, message: (error as Error).message });
       }
@@ -71,33 +72,37 @@ export function createTorrents({ peers, resolvePath, pathOfHandle, log }: Torren
           const paths = {
             source: await resolveSource(source),
             cacheDir: await resolvePath(cacheDir),
-            completeDir: await folderOf(safFd, completeDir),
+            completeDir: await resolveIfGiven(completeDir),
           };
-          return { name: "StartTorrentSignal", message: { ...message, ...paths } };
+          return { name: "StartTorrentSignal", message: { ...message, ...paths }, documents: [documentOf(safFd)] };
         }),
       StopTorrentSignal: (message, connection) =>
-        pass(connection, message.sessionId, async () => ({ name: "StopTorrentSignal", message })),
+        pass(connection, message.sessionId, async () => ({ name: "StopTorrentSignal", message, documents: [] })),
       PrepareTorrentEngineSwitchSignal: (message, connection) =>
         pass(connection, message.sessionId, async () => ({
           name: "PrepareTorrentEngineSwitchSignal",
           message,
+          documents: [],
         })),
       StartBackgroundTorrentDownloadSignal: (message, connection) =>
         pass(connection, message.requestId, async () => {
-          const { source, workDir, outputDir, safFds } = message;
+          const { source, workDir, outputDir, fileIndexes, safFds } = message;
           const paths = {
             source: await resolveSource(source),
             workDir: await resolvePath(workDir),
-            outputDir: await folderOf(safFds[0], outputDir),
+            outputDir: await resolveIfGiven(outputDir),
           };
-          return { name: "StartBackgroundTorrentDownloadSignal", message: { ...message, ...paths } };
+          const documents = fileIndexes.map((_, order) => documentOf(safFds[order] ?? -1));
+          return { name: "StartBackgroundTorrentDownloadSignal", message: { ...message, ...paths }, documents };
         }),
       StopBackgroundTorrentDownloadSignal: (message, connection) =>
         pass(connection, 0, async () => ({
           name: "StopBackgroundTorrentDownloadSignal",
           message,
+          documents: [],
         })),
     },
+    hold: (url) => process.hold(url),
     get pid() {
       return process.pid;
     },

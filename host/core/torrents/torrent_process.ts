@@ -2,7 +2,7 @@ import { type ChildProcess, fork } from "node:child_process";
 import { once } from "node:events";
 import { join } from "node:path";
 import type { CoreConnection } from "../core.ts";
-import type { FromTorrents, PeerScope, ToTorrents } from "./messages.ts";
+import type { FromTorrents, PeerScope, TorrentRequest, ToTorrents } from "./messages.ts";
 
 const closingMs = 5000;
 
@@ -36,7 +36,17 @@ export class TorrentProcess {
     else connection.signal.addEventListener("abort", leave, { once: true });
   }
 
-  send(request: ToTorrents): void {
+  /** Keeps the stream at this address when its page goes, until the answered function is called. */
+  hold(url: string): () => void {
+    const child = this.#child;
+    const tell = (change: 1 | -1) => {
+      if (child?.connected) child.send({ name: "readers", url, change } satisfies ToTorrents);
+    };
+    tell(1);
+    return () => tell(-1);
+  }
+
+  send(request: TorrentRequest): void {
     if (this.#isClosed || !this.#pages.has(request.page)) return;
     this.#child ??= this.#launch();
     if (request.name === "StartTorrentSignal") this.#openOf(request.page).add(request.message.sessionId);

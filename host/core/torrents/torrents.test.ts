@@ -38,7 +38,7 @@ function openHost() {
     if (!path.startsWith(folder)) throw new Error("outside");
     return path;
   };
-  const pathOfHandle = (handle: number) => (handle === 7 ? join(folder, "chosen") : null);
+  const pathOfHandle = (handle: number) => (handle === 7 ? join(folder, "document") : null);
   torrents = createTorrents({ peers: "thisMachine", resolvePath, pathOfHandle, log: () => {} });
   page = new TorrentPage(torrents, folder);
 }
@@ -151,13 +151,12 @@ test("a torrent that no tracker knew is found through a second link that names o
   await page.next("TorrentDownloadStatusSignal", ({ id, state }) => id === waiting && state === "complete");
 });
 
-test("a stream with its whole copy and a download share one file also in a folder that the user chose", async () => {
-  const place = { safFds: [7], safDocumentUris: ["content://films/document"], outputDir: "" };
-  await page.stream(films.path, { completeDownload: true, safFd: 7, initialBuffer: 1n });
-  expect(await page.download(films.path, [0], place)).toEqual(place.safDocumentUris);
-  await page.next("TorrentDownloadStatusSignal", ({ id, state }) => id === 1 && state === "complete");
-  expect(await readdir(join(folder, "chosen"), { recursive: true })).toEqual(["Films", "Films/a film.mp4"]);
-  expect((await readFile(join(folder, "chosen/Films/a film.mp4"))).equals(film)).toBe(true);
+test("a download writes into an open document", async () => {
+  const safDocumentUris = ["content://films/document"];
+  expect(await page.download(films.path, [0], { safFds: [7], safDocumentUris, outputDir: "" })).toEqual(
+    safDocumentUris,
+  );
+  expect((await readFile(join(folder, "document"))).equals(film)).toBe(true);
 });
 
 test("a download that can't go on says why, and the others go on", async () => {
@@ -223,6 +222,17 @@ test("a switch of engines waits for its buffer", async () => {
     "TorrentStatusSignal",
     ({ sessionId, state }) => sessionId === prepared && state === "engineSwitchReady",
   );
+});
+
+test("a stream that somebody else reads outlives its page, until that one has done", async () => {
+  const url = await page.stream(films.path);
+  const letGo = torrents.hold(url);
+  page.client.leave();
+  page = new TorrentPage(torrents, folder);
+  await page.stopStream();
+  await fetchRange(url, 8_000_000, 8_000_100);
+  letGo();
+  await expect.poll(async () => (await fetch(url)).status).toBe(404);
 });
 
 test("a page hears when the engine dies, and what it left running ends with it", async () => {

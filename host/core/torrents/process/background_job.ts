@@ -27,10 +27,11 @@ export class BackgroundJob {
   readonly #stopped = new AbortController();
   readonly #running: Promise<void>;
 
-  constructor(start: Start, { swarm, send, before }: JobTools) {
+  /** `documents`: for each chosen file the one that takes it, or null for a plain file. */
+  constructor(start: Start, documents: readonly (string | null)[], { swarm, send, before }: JobTools) {
     this.#start = start;
     this.#send = send;
-    this.#running = this.#run(swarm, before).catch((error) => {
+    this.#running = this.#run(swarm, documents, before).catch((error) => {
       if (error instanceof ReportedFailure) return;
       const message = this.#stopped.signal.aborted ? "Background torrent download stopped" : errorText(error);
       send("TorrentErrorSignal", { id: start.requestId, message });
@@ -47,7 +48,7 @@ export class BackgroundJob {
     return this.#running;
   }
 
-  async #run(swarm: Swarm, before?: Promise<void>): Promise<void> {
+  async #run(swarm: Swarm, documents: readonly (string | null)[], before?: Promise<void>): Promise<void> {
     await before;
     const { source, fileIndexes, outputDir, workDir, minFreeSpace, requestId, safDocumentUris } = this.#start;
     const { signal } = this.#stopped;
@@ -61,12 +62,13 @@ export class BackgroundJob {
       const contents = await Promise.race([aborted(signal), shared.contents]);
       this.#send("TorrentMetadataSignal", metadataOf(requestId, contents));
       if (fileIndexes.length === 0) return;
-      const files = fileIndexes.map((fileIndex) => {
+      const wanted = fileIndexes.map((fileIndex, order) => {
         const file = contents.files[fileIndex];
         if (!file) throw new Error("The torrent has no such file.");
-        return file;
+        const document = documents[order] ?? null;
+        return { file, target: document === null ? { folder: outputDir } : { document } };
       });
-      const ranges = files.map((file) => piecesOf(contents, file));
+      const ranges = wanted.map(({ file }) => piecesOf(contents, file));
       const failure = new AbortController();
       // Pieces at the edge of a chosen file belong to others too, and can only be checked whole, also next time.
       shelf = {
@@ -76,8 +78,7 @@ export class BackgroundJob {
       };
       await shared.addShelf(shelf);
       await keepWhole(shared, {
-        files,
-        folder: outputDir,
+        wanted,
         minFreeSpace: Number(minFreeSpace),
         signal: AbortSignal.any([signal, failure.signal]),
         report: ({ file, state, downloadedBytes, totalBytes, path }) =>

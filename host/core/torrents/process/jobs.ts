@@ -11,12 +11,17 @@ export interface JobTools {
   send(answer: FromTorrents): void;
 }
 
+/** In place of the page that is gone. */
+const noPage = 0;
+
 /** The one stream and all background downloads. */
 export class Jobs {
   readonly #tools: JobTools;
   /** By task, which keeps its name when another page goes on with it. */
   readonly #downloads = new Map<string, { readonly page: number; readonly job: BackgroundJob }>();
   #session: { readonly page: number; readonly stream: StreamSession } | null = null;
+  /** How many read each stream beside its page. */
+  readonly #readers = new Map<string, number>();
   /** Starts and stops of the stream, one after another. */
   #order: Promise<unknown> = Promise.resolve();
 
@@ -25,6 +30,7 @@ export class Jobs {
   }
 
   async receive(request: ToTorrents): Promise<void> {
+    if (request.name === "readers") return this.#countReaders(request.url, request.change);
     const { page } = request;
     const send: Send = <K extends keyof TorrentAnswers>(name: K, message: TorrentAnswers[K]) =>
       this.#tools.send({ page, name, message } as FromTorrents);
@@ -32,7 +38,7 @@ export class Jobs {
       case "StartTorrentSignal":
         return this.#inOrder(async () => {
           await this.#session?.stream.stop();
-          const stream = new StreamSession(request.message, { ...this.#tools, send });
+          const stream = new StreamSession(request.message, request.documents[0] ?? null, { ...this.#tools, send });
           this.#session = { page, stream };
         });
       case "StopTorrentSignal":
@@ -46,12 +52,12 @@ export class Jobs {
         if (this.#session?.page === page) return this.#session.stream.prepareSwitch(request.message);
         return send("TorrentErrorSignal", { id: request.message.sessionId, message: "No torrent stream is ready." });
       case "StartBackgroundTorrentDownloadSignal":
-        return this.#startDownload(page, request.message, send);
+        return this.#startDownload(page, request.message, request.documents, send);
       case "StopBackgroundTorrentDownloadSignal":
         return this.#downloads.get(request.message.jobId)?.job.stop();
       case "gone": {
         const downloads = [...this.#downloads.values()].filter((download) => download.page === page);
-        await Promise.all([this.#inOrder(() => this.#stopStream(page)), ...downloads.map(({ job }) => job.stop())]);
+        await Promise.all([this.#inOrder(() => this.#leaveStream(page)), ...downloads.map(({ job }) => job.stop())]);
       }
     }
   }
@@ -68,14 +74,32 @@ export class Jobs {
     this.#session = null;
   }
 
+  /** What a receiver plays goes on without its page. */
+  async #leaveStream(page: number): Promise<void> {
+    if (this.#session?.page !== page) return;
+    if (this.#readers.has(this.#session.stream.address)) this.#session = { ...this.#session, page: noPage };
+    else await this.#stopStream(page);
+  }
+
+  async #countReaders(url: string, change: 1 | -1): Promise<void> {
+    const readers = (this.#readers.get(url) ?? 0) + change;
+    if (readers > 0) {
+      this.#readers.set(url, readers);
+      return;
+    }
+    this.#readers.delete(url);
+    await this.#inOrder(async () => this.#session?.stream.address === url && this.#stopStream(noPage));
+  }
+
   /** The same task again goes on where the last one stopped, when that has ended. */
   async #startDownload(
     page: number,
     start: TorrentRequests["StartBackgroundTorrentDownloadSignal"],
+    documents: readonly (string | null)[],
     send: Send,
   ): Promise<void> {
     const before = this.#downloads.get(start.jobId)?.job.stop();
-    const job = new BackgroundJob(start, { swarm: this.#tools.swarm, send, before });
+    const job = new BackgroundJob(start, documents, { swarm: this.#tools.swarm, send, before });
     this.#downloads.set(start.jobId, { page, job });
     await job.done;
     if (this.#downloads.get(start.jobId)?.job === job) this.#downloads.delete(start.jobId);

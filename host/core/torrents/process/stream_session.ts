@@ -40,14 +40,21 @@ export class StreamSession {
   #window: PlayWindow | null = null;
   #file: TorrentFile | null = null;
   #isReady = false;
+  #address = "";
 
-  constructor(start: Start, tools: SessionTools) {
+  /** `document`: the file that takes the whole copy, when it isn't a plain one. */
+  constructor(start: Start, document: string | null, tools: SessionTools) {
     this.#start = start;
     this.#tools = tools;
     this.#cache = new StreamCache(start.cacheDir);
-    this.#running = this.#run().catch((error) => {
+    this.#running = this.#run(document).catch((error) => {
       if (!this.#isStopped) tools.send("TorrentErrorSignal", { id: start.sessionId, message: errorText(error) });
     });
+  }
+
+  /** "" as long as there is nothing to read. */
+  get address(): string {
+    return this.#address;
   }
 
   /** Ends when nothing of it runs any more. */
@@ -75,7 +82,7 @@ export class StreamSession {
     }
   }
 
-  async #run(): Promise<void> {
+  async #run(document: string | null): Promise<void> {
     const { signal } = this.#ended;
     const { cacheDir, source, fileIndex } = this.#start;
     this.#report("resolvingMetadata");
@@ -95,7 +102,7 @@ export class StreamSession {
       );
       this.#window = window;
       await shared.addShelf(window.shelf);
-      if (this.#start.completeDownload) background.push(this.#keepWhole(file));
+      if (this.#start.completeDownload) background.push(this.#keepWhole(file, document));
       if (this.#start.discoverExternalSubtitles) background.push(this.#fetchSubtitles(contents));
       background.push(this.#lookAfterCache(window, failure));
       await this.#play(window, file, AbortSignal.any([signal, failure.signal, shared.failed]));
@@ -122,6 +129,7 @@ export class StreamSession {
     });
     try {
       this.#isReady = true;
+      this.#address = served.url;
       this.#report("ready", { streamUrl: served.url, progress: 1 });
       await aborted(signal);
     } finally {
@@ -214,16 +222,16 @@ export class StreamSession {
   }
 
   /** Playing goes on when the copy fails. */
-  async #keepWhole(file: TorrentFile): Promise<void> {
+  async #keepWhole(file: TorrentFile, document: string | null): Promise<void> {
     const { completeDir, minFreeSpace, safDocumentUri } = this.#start;
+    const target = document === null ? { folder: completeDir } : { document };
     try {
       await keepWhole(this.#shared!, {
-        files: [file],
-        folder: completeDir,
+        wanted: [{ file, target }],
         minFreeSpace: Number(minFreeSpace),
         signal: this.#ended.signal,
         report: ({ state, downloadedBytes, totalBytes, path }) =>
-          this.#reportCopy(state, downloadedBytes, totalBytes, safDocumentUri || path),
+          this.#reportCopy(state, downloadedBytes, totalBytes, document === null ? path : safDocumentUri),
       });
     } catch (error) {
       if (this.#ended.signal.aborted || error instanceof ReportedFailure) return;
