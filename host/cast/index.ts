@@ -37,6 +37,8 @@ export function createCastSenders({ lentFiles, resolvePath, log }: CastSendersOp
   const producer = new VideoProducer({ resolvePath, log });
   const guard = new AwakeGuard();
   const leases = new Map<string, number>();
+  /** As the page wrote it: addresses and headers in it are secret. */
+  let runningCast: string | null = null;
 
   const handlers: Handlers<CastCalls> = {
     ...googleCast.handlers,
@@ -68,6 +70,11 @@ export function createCastSenders({ lentFiles, resolvePath, log }: CastSendersOp
       guard.end("gateway");
       return done;
     },
+    keepRunningCast: ({ text }) => {
+      runningCast = text;
+      return done;
+    },
+    readRunningCast: () => ({ ok: true, text: runningCast }),
     startAirPlayVideoSession: async (video) => ({ ok: true, port: await producer.start(video) }),
     startAirPlayVideoProbe: async () => ({ ok: true, port: await producer.startTest() }),
     stopAirPlayVideoProducer: async () => {

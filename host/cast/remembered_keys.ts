@@ -1,6 +1,6 @@
 /**
- * A receiver that comes back under its name within this time has to show the same key, or it gets nothing. Later it may
- * have taken a new one, as some do every day.
+ * A receiver that is reached again by itself within this time has to show the same key, or it gets nothing. Later it may
+ * have taken a new one, as some do every day; one that the viewer chooses may do so at any time.
  */
 const holdsMs = 10 * 60_000;
 

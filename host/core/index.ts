@@ -37,7 +37,7 @@ export function createHostCore({
   settings,
   dataFolder,
   supportFolder,
-  videos = { addressFor: async () => null, end: async () => {} },
+  videos = { addressFor: async () => null },
   ...options
 }: HostCoreOptions): NativeCore {
   const resolveFolder = (path: string) => {
@@ -52,8 +52,9 @@ export function createHostCore({
   const engine = createEngine({ ...settings, ...options, resolveFolder });
   const torrents = createTorrents({ peers: settings.torrentPeers, ...options });
   const downloads = createDownloads({ workRoot: join(supportFolder, "lumora_web_downloads") });
-  const castGateway = createCastGateway(options);
-  const desktopCast = createDesktopCast(videos, options.log);
+  const holdStream = torrents.hold;
+  const castGateway = createCastGateway({ ...options, holdStream });
+  const desktopCast = createDesktopCast({ ...options, videos, holdStream });
   const jobs = [castGateway, desktopCast, store, titles, links, updates, pictures, engine, torrents, downloads];
 
   const handlers: CoreHandlers = {

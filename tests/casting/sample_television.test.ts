@@ -10,20 +10,21 @@ test.each([
   { protocol: "airPlay", button: "Transmitir" },
   { protocol: "dlna", button: "Transmitir" },
 ])(
-  "a film really plays on a television that speaks $protocol, and is steered from here",
+  "a film really plays on a television that speaks $protocol, and is steered from here, by the next page too",
   async ({ protocol, button }) => {
     const name = `TV ${process.pid} ${protocol}`;
     const app = await startApp({ settings: { castProtocols: protocol } });
     const { page } = app;
     television = await startTelevision(page, name);
     const { film, screen } = television;
+    const volume = () => screen.locator("video").evaluate((video: HTMLVideoElement) => video.volume);
     await page.getByRole("button", { name: "Omitir" }).click();
     await connectTo(page, button, name);
     await inFront(page).getByRole("button", { name: "Vértice" }).first().click();
     await sendTo(page, name);
 
     await expect.poll(async () => (await film()).currentTime).toBeGreaterThan(1);
-    await page.goBack();
+    await page.reload();
     await page.getByRole("button", { name: "Pausar" }).click();
     await expect.poll(film).toMatchObject({ paused: true });
     await page.locator(".cast-mini-bar__open").click();
@@ -31,6 +32,8 @@ test.each([
     const before = (await film()).currentTime;
     await controls.getByRole("button", { name: "Adelantar 10 s" }).click();
     await expect.poll(async () => (await film()).currentTime).toBeGreaterThan(before + 8);
+    await controls.getByRole("slider", { name: "Volumen" }).press("ArrowLeft");
+    await expect.poll(volume).toBeCloseTo(0.75);
     await controls.getByRole("button", { name: "Detener" }).click();
     await screen.locator("[data-state=rest]").waitFor();
     await page.locator(".cast-mini-bar").waitFor({ state: "detached" });

@@ -35,6 +35,7 @@ export function ask(question: Partial<TrackQuestion>) {
     hlsSubtitleTracks: [],
     item: null,
     bottomInset: 0,
+    protocol: "googleCast",
     signal: new AbortController().signal,
     ...question,
   });

@@ -84,18 +84,11 @@ export class Playing extends Stage {
   }
 
   /** An address or a path. */
-  async load(
-    source: string,
-    { headers = {}, formatHint = null, initialPosition = null }: SourceOptions = {},
-  ): Promise<void> {
+  async load(source: string, { headers = {}, formatHint = null }: SourceOptions = {}): Promise<void> {
     const { controller } = this;
     const ready = source.startsWith("/")
       ? controller.setFileDataSource(source)
-      : controller.setNetworkDataSource(source, {
-          headers: new Map(Object.entries(headers)),
-          formatHint,
-          initialPosition,
-        });
+      : controller.setNetworkDataSource(source, { headers: new Map(Object.entries(headers)), formatHint });
     await ready;
     render(controller.platform.buildView(controller.textureId!), this.place);
     this.countFrames();
@@ -107,8 +100,4 @@ export class Playing extends Stage {
   }
 }
 
-type SourceOptions = {
-  headers?: Record<string, string>;
-  formatHint?: "hls" | "dash" | null;
-  initialPosition?: number | null;
-};
+type SourceOptions = { headers?: Record<string, string>; formatHint?: "hls" | "dash" | null };

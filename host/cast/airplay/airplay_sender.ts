@@ -25,6 +25,8 @@ interface AirPlayLoad {
 
 interface AirPlaySenderOptions {
   readonly videos: ProducedVideos;
+  /** Keeps what is streamed at this address, until the answered function is called. */
+  holdStream(url: string): () => void;
   /** Fields of a session event. */
   onReport(report: JsonObject): void;
   log(line: string): void;
@@ -49,6 +51,7 @@ export class AirPlaySender {
   #generationId = 0;
   #session: ReceiverSession | null = null;
   #film: Film | null = null;
+  #letGoOfStream = () => {};
   #questions: NodeJS.Timeout | null = null;
   #volume = 1;
 
@@ -56,12 +59,12 @@ export class AirPlaySender {
     this.#options = options;
   }
 
-  /** The outcome is reported. */
-  connect(target: AirPlayTarget, generationId: number): void {
+  /** The outcome is reported. `isReconnect`: it has to be the receiver that it was. */
+  connect(target: AirPlayTarget, generationId: number, isReconnect: boolean): void {
     this.leave();
     this.#generationId = generationId;
     this.#target = target;
-    void this.#begin(target);
+    void this.#begin(target, isReconnect);
   }
 
   /** Another page takes over, whose numbers begin anew. */
@@ -69,7 +72,7 @@ export class AirPlaySender {
     this.#generationId = 0;
     if (!this.#session || !this.#target) return;
     const { last = null } = this.#film ?? {};
-    const playback = this.#film ? (last && last.rate > 0 ? "playing" : "paused") : "idle";
+    const playback = !this.#film ? "idle" : !last ? "loading" : last.rate > 0 ? "playing" : "paused";
     this.#report(playback, last?.positionMs ?? 0, { deviceId: this.#target.id });
   }
 
@@ -81,15 +84,18 @@ export class AirPlaySender {
     if (url === null) throw new CastRefused("loadFailed", "The video for the receiver is gone.");
     const film: Film = { load, begunAt: Date.now(), last: null };
     this.#film = film;
+    const letGo = this.#letGoOfStream;
+    this.#letGoOfStream = this.#options.holdStream(load.url);
+    letGo();
     this.#report("loading", load.positionMs);
     try {
       await session.play(url, load.positionMs);
     } catch (error) {
-      if (this.#film === film) this.#dropFilm();
+      if (this.#film === film) this.#film = null;
       throw error;
     }
-    await session.setVolume(load.volume).catch(() => {});
-    this.#volume = load.volume;
+    // Untouched, it stays as the receiver has it
+    if (load.volume !== this.#volume) await this.setVolume(load.volume).catch(() => {});
   }
 
   async setRate(rate: 0 | 1): Promise<void> {
@@ -110,7 +116,7 @@ export class AirPlaySender {
   async stop(): Promise<void> {
     const session = this.#session;
     const film = this.#film;
-    this.#dropFilm();
+    this.#film = null;
     if (film) await session?.stop().catch(() => {});
     this.leave();
   }
@@ -119,26 +125,24 @@ export class AirPlaySender {
     if (this.#questions) clearInterval(this.#questions);
     this.#session?.close();
     this.#session = null;
-    this.#dropFilm();
-    this.#target = null;
-  }
-
-  #dropFilm(): void {
-    const port = this.#film?.load.producerPort ?? null;
     this.#film = null;
-    if (port !== null) void this.#options.videos.end(port);
+    this.#target = null;
+    this.#letGoOfStream();
+    this.#letGoOfStream = () => {};
   }
 
-  async #begin(target: AirPlayTarget): Promise<void> {
+  async #begin(target: AirPlayTarget, isReconnect: boolean): Promise<void> {
     let control: ControlConnection | null = null;
     const isWanted = () => this.#target === target;
     try {
       control = await ControlConnection.open(target.address, target.port || usualPort);
-      await this.known.meet(control, target.id);
+      await this.known.meet(control, target.id, isReconnect);
       const sessionKey = await pairTransiently(control);
       control.seal(sessionKey);
       const session = await ReceiverSession.begin(control, target.address, sessionKey);
+      const volume = await session.volume().catch(() => null);
       if (!isWanted()) return session.close();
+      this.#volume = volume ?? 1;
       this.#session = session;
       control.onLost = () => isWanted() && this.#lose("connectionLost", new Error("The receiver went away."));
       this.#questions = setInterval(() => void this.#ask(), askEveryMs);
@@ -163,7 +167,7 @@ export class AirPlaySender {
         film.last = now;
         this.#report(now.isWaiting ? "buffering" : now.rate > 0 ? "playing" : "paused", now.positionMs);
       } else if (film.last) {
-        this.#dropFilm();
+        this.#film = null;
         const { positionMs, durationMs } = film.last;
         this.#report(durationMs - positionMs < endMs ? "ended" : "idle", positionMs);
       } else if (Date.now() - film.begunAt > startsWithinMs) {
@@ -171,7 +175,7 @@ export class AirPlaySender {
       }
     } catch (error) {
       if (this.#film !== film || !this.#session) return;
-      this.#dropFilm();
+      this.#film = null;
       const { errorCode, message } = refusalOf(error, "loadFailed");
       this.#report("failed", film.last?.positionMs ?? 0, { error: { code: errorCode, message } });
     }

@@ -39,7 +39,7 @@ const startsWithinMs = 8000;
 /** Tries, one after the other, what sending a film needs. Nothing is paired for good. */
 export async function probeReceiver(
   target: ProbeTarget,
-  { videos, known }: { videos: Pick<ProducedVideos, "addressFor">; known: KnownReceivers },
+  { videos, known }: { videos: ProducedVideos; known: KnownReceivers },
 ): Promise<JsonObject> {
   const stages: JsonObject[] = [];
   const facts = { hapM1Accepted: false, hapSrpVerified: false, controlKeysDerived: false, rtspReady: false };
@@ -74,7 +74,7 @@ export async function probeReceiver(
       control = await ControlConnection.open(target.address, target.port).catch(() => {
         throw new StageEnd("failed", details.unreachable);
       });
-      await known.meet(control, target.id);
+      await known.meet(control, target.id, false);
     });
     await stage("features", details.features, details.noVideo, async () => {
       const { supportsVideoV2, supportsTransientPairing } = readFeatures(target.features);

@@ -13,12 +13,19 @@ interface DesktopCast {
   close(): Promise<void>;
 }
 
+interface DesktopCastOptions {
+  readonly videos: ProducedVideos;
+  /** Keeps what is streamed at this address, until the answered function is called. */
+  holdStream(url: string): () => void;
+  log(line: string): void;
+}
+
 type Command = (args: JsonObject) => unknown;
 
 const protocol = "airPlay";
 
 /** The core's sender to AirPlay receivers. */
-export function createDesktopCast(videos: ProducedVideos, log: (line: string) => void): DesktopCast {
+export function createDesktopCast({ videos, holdStream, log }: DesktopCastOptions): DesktopCast {
   let page: CoreConnection | null = null;
   const tell = (event: JsonObject) => page?.send("DesktopCastEvent", { eventJson: jsonText(event) });
   const receivers = new AirPlayReceivers({
@@ -28,6 +35,7 @@ export function createDesktopCast(videos: ProducedVideos, log: (line: string) =>
   });
   const sender = new AirPlaySender({
     videos,
+    holdStream,
     onReport: (report) => tell({ kind: "session", protocol, ...report }),
     log,
   });
@@ -39,7 +47,8 @@ export function createDesktopCast(videos: ProducedVideos, log: (line: string) =>
     },
     airplayDiscover: () => receivers.start(),
     airplayStopDiscovery: () => receivers.stop(),
-    airplayConnect: (args) => sender.connect(readTarget(args), integerOr(args.generationId, 0)),
+    airplayConnect: (args) =>
+      sender.connect(readTarget(args), integerOr(args.generationId, 0), args.isReconnect === true),
     airplayLoad: (args) =>
       sender.load({
         url: textOr(args.url, ""),

@@ -7,8 +7,8 @@ import { readPropertyList } from "./property_list.ts";
 export class KnownReceivers {
   readonly #keys = new RememberedKeys();
 
-  /** Asks the receiver what it is. Fails when it is not the one with this id. */
-  async meet(connection: ControlConnection, id: string): Promise<void> {
+  /** Asks the receiver what it is. Fails when it is not the one with this id, or `isKnown` and has another key now. */
+  async meet(connection: ControlConnection, id: string, isKnown: boolean): Promise<void> {
     const { status, body } = await connection.request("GET", "/info");
     const info = readPropertyList(body);
     // Some answer "200" with nothing to everything.
@@ -17,7 +17,7 @@ export class KnownReceivers {
     }
     const toldId = typeof info.deviceID === "string" ? info.deviceID.toLowerCase() : id;
     const key = Buffer.isBuffer(info.pk) ? info.pk.toString("hex") : "";
-    const known = this.#keys.expected(id);
+    const known = isKnown ? this.#keys.expected(id) : null;
     if (toldId !== id.toLowerCase() || (known !== null && known !== key)) {
       throw new CastRefused("connectionFailed", "Another device answers in the receiver's place.");
     }

@@ -14,6 +14,9 @@ export interface ReceiverPlayback {
   readonly isWaiting: boolean;
 }
 
+/** Of the volume, in decibels. */
+const fullRange = 30;
+
 /** Looks like the address of a network card that nobody has made. */
 const ownId = `02:${randomBytes(5).toString("hex").match(/../g)!.join(":").toUpperCase()}`;
 
@@ -82,13 +85,21 @@ export class ReceiverSession {
     await this.#post("/stop");
   }
 
+  /** 0 to 1; null when the receiver doesn't tell. */
+  async volume(): Promise<number | null> {
+    const request = { headers: { "Content-Type": "text/parameters" }, body: Buffer.from("volume\r\n") };
+    const { status, body } = await this.#control.request("GET_PARAMETER", this.#volumeAddress, request);
+    const decibels = Number.parseFloat(/^volume:\s*(\S+)/im.exec(String(body))?.[1] ?? "");
+    return status !== 200 || Number.isNaN(decibels) ? null : Math.min(1, Math.max(0, 1 + decibels / fullRange));
+  }
+
   /** 0 to 1. */
   async setVolume(level: number): Promise<void> {
     // In decibels from full volume; this one means silence.
-    const decibels = level === 0 ? -144 : (level - 1) * 30;
+    const decibels = level === 0 ? -144 : (level - 1) * fullRange;
     const body = Buffer.from(`volume: ${decibels.toFixed(6)}\r\n`);
     accepted(
-      await this.#control.request("SET_PARAMETER", `rtsp://${this.#control.localAddress}/volume`, {
+      await this.#control.request("SET_PARAMETER", this.#volumeAddress, {
         headers: { "Content-Type": "text/parameters" },
         body,
       }),
@@ -118,6 +129,10 @@ export class ReceiverSession {
   close(): void {
     this.#closeEvents();
     this.#control.close();
+  }
+
+  get #volumeAddress(): string {
+    return `rtsp://${this.#control.localAddress}/volume`;
   }
 
   async #post(path: string, request: ControlRequest = {}): Promise<void> {

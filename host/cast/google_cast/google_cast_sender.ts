@@ -66,7 +66,7 @@ export class GoogleCastSender {
       this.stopDiscovery();
       return done;
     },
-    connect: ({ deviceId, generationId }) => {
+    connect: ({ deviceId, generationId, isReconnect = false }) => {
       this.#generationId = generationId;
       const before = this.#living();
       if (before?.receiver.id === deviceId && before.isConnected) {
@@ -75,7 +75,7 @@ export class GoogleCastSender {
         return done;
       }
       before?.leave();
-      this.#connect(deviceId);
+      this.#connect(deviceId, isReconnect);
       return done;
     },
     load: async (load) => {
@@ -127,7 +127,7 @@ export class GoogleCastSender {
     else session?.leave();
   }
 
-  #connect(deviceId: string): void {
+  #connect(deviceId: string, isReconnect: boolean): void {
     const found = () => this.#browser.services.find((service) => receiverOf(service)?.id === deviceId);
     const service = found();
     if (!service) throw new CastRefused("connectionFailed", "The receiver is not in the network any more.", true);
@@ -137,7 +137,7 @@ export class GoogleCastSender {
         name: receiverOf(service)!.name,
         address: () => found() ?? service,
       },
-      knownKey: this.#keys.expected(deviceId),
+      knownKey: isReconnect ? this.#keys.expected(deviceId) : null,
       generationId: this.#generationId,
       onReport: (report) => {
         if (session.isConnected && session.key) this.#keys.met(deviceId, session.key);

@@ -11,7 +11,8 @@ export function loadRequest(load: CastLoad): JsonObject {
     type: "LOAD",
     autoplay: true,
     currentTime: load.positionMs / 1000,
-    activeTrackIds: active < 0 ? [] : [active + 1],
+    // Even an empty list would hide the subtitles inside the film
+    ...(active >= 0 && { activeTrackIds: [active + 1] }),
     media: {
       contentId: load.url,
       contentUrl: load.url,

@@ -8,7 +8,7 @@ import { type ExposedFilm, sendText } from "./exposed_film.ts";
 import { GatewayFailure } from "./gateway_failure.ts";
 import { type OriginAccess, readOrigin, withoutCredentials } from "./origin.ts";
 import type { SourceArgs } from "./source_args.ts";
-import { readSubtitleFile, webVttOf } from "./subtitles.ts";
+import { readSubtitleFile, srtOf, webVttOf } from "./subtitles.ts";
 
 const renewalLimitMs = 15_000;
 const subtitleLimitMs = 30_000;
@@ -67,10 +67,16 @@ export class GatewaySession {
     const end = () => response.destroy();
     this.#closed.signal.addEventListener("abort", end);
     response.once("close", () => this.#closed.signal.removeEventListener("abort", end));
-    const [area, name] = path.split("/", 2);
+    const [area, name = ""] = path.split("/", 2);
     if (area === "l" || area === "r") {
-      const text = area === "l" ? await this.#localSubtitle(name!) : await this.#remoteSubtitle(name!);
-      return text !== null && sendText(request, response, text, "text/vtt; charset=utf-8");
+      // Renderers know the older kind alone, and ask for it by this ending
+      const isSrt = name.endsWith(".srt");
+      const key = isSrt ? name.slice(0, -4) : name;
+      const text = area === "l" ? await this.#localSubtitle(key) : await this.#remoteSubtitle(key);
+      if (text === null) return false;
+      return isSrt
+        ? sendText(request, response, srtOf(text), "text/srt; charset=utf-8")
+        : sendText(request, response, text, "text/vtt; charset=utf-8");
     }
     return this.film.serve(path, request, response);
   }

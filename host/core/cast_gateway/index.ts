@@ -21,6 +21,8 @@ import { readFirstSegment } from "./segment_formats.ts";
 import { type FileAccess, readSourceArgs, readTrackChoice, resolveFile, type SourceArgs } from "./source_args.ts";
 
 interface CastGatewayOptions extends FileAccess {
+  /** Keeps what is streamed at this address, until the answered function is called. */
+  holdStream(url: string): () => void;
   log(line: string): void;
 }
 
@@ -35,7 +37,7 @@ const commandLimitMs = 32_000;
 type Command = (args: JsonObject, page: CoreConnection, signal: AbortSignal) => Promise<JsonObject>;
 
 /** Passes films on to receivers in the network that can't read them themselves. */
-export function createCastGateway({ log, ...files }: CastGatewayOptions): CastGateway {
+export function createCastGateway({ log, holdStream, ...files }: CastGatewayOptions): CastGateway {
   const sessions = new Map<string, GatewaySession>();
   const cookieSessions = new CookieSessions();
   const connections = new OriginConnections();
@@ -100,6 +102,7 @@ export function createCastGateway({ log, ...files }: CastGatewayOptions): CastGa
         },
       });
       sessions.set(session.id, session);
+      if (source.kind === "torrentProxy") session.closed.addEventListener("abort", holdStream(source.source));
       try {
         const isForGoogleCast = args.inspectHls === true;
         const options = {

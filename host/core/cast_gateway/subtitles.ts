@@ -3,8 +3,11 @@ import { decodeCueText, withoutCueCodes } from "../../../src/shared/subtitles/cu
 import { largestSubtitle } from "../../../src/shared/subtitles/files/subtitle_file_names.ts";
 import { unpackSubtitleFile } from "../../../src/shared/subtitles/files/unpack_subtitles.ts";
 import { parseSubtitles } from "../../../src/shared/subtitles/parse_subtitles.ts";
-import { formatSrtTimestamp } from "../../../src/shared/subtitles/write_srt.ts";
+import { formatSrtTimestamp, writeConvertedCuesAsSrt } from "../../../src/shared/subtitles/write_srt.ts";
 import { GatewayFailure } from "./gateway_failure.ts";
+
+/** All but those that every receiver knows. */
+const otherTags = /<(?!\/?[ibu]>)[^<>]*>/gi;
 
 /** The one kind of subtitles that all receivers read, of a file of any kind. */
 export function webVttOf(name: string, bytes: Uint8Array): string {
@@ -17,6 +20,12 @@ export function webVttOf(name: string, bytes: Uint8Array): string {
   });
   if (cues.length === 0) throw new GatewayFailure("notMedia", "There are no subtitles in this file.");
   return `WEBVTT\n\n${cues.join("\n")}`;
+}
+
+/** Of WebVTT. */
+export function srtOf(webVtt: string): string {
+  const textOf = (lines: readonly string[]) => decodeCueText(lines.join("\n").replace(otherTags, ""));
+  return writeConvertedCuesAsSrt(parseSubtitles(webVtt).map((cue) => ({ ...cue, text: textOf(cue.texts) })));
 }
 
 export async function readSubtitleFile(path: string): Promise<Uint8Array> {
@@ -36,7 +45,7 @@ function vttTime(milliseconds: number): string {
 /** Other tags would be shown as text. */
 function plainTags(line: string): string {
   const parts = withoutCueCodes(line)
-    .replace(/<(?!\/?[ibu]>)[^<>]*>/gi, "")
+    .replace(otherTags, "")
     .split(/(<\/?[ibu]>)/i);
   // Every second one is a tag
   return parts.map((part, place) => (place % 2 === 1 ? part : escapedText(decodeCueText(part)))).join("");

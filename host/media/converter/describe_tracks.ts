@@ -112,7 +112,6 @@ function namesOf(stream: Stream): { language: string | null; label: string | nul
   const language = metadata.language ?? "";
   return {
     language: language === "" || language === "und" ? null : language,
-    // MP4 files call it otherwise
-    label: (metadata.title ?? metadata.name)?.trim() || null,
+    label: metadata.title?.trim() || null,
   };
 }

@@ -94,6 +94,7 @@ class Visitor {
     if (!this.#isPaired) return { status: 470 };
     if (method === "SETUP") return list({ eventPort: await this.#openEvents(), timingPort: 0 });
     if (method === "RECORD" || pathname === "/feedback") return ok;
+    if (method === "GET_PARAMETER") return this.#tellVolume();
     if (method === "SET_PARAMETER") return this.#setVolume(String(body));
     if (pathname === "/play") return this.#play(readPropertyList(body) ?? {});
     if (pathname === "/playback-info") return list(this.#playbackInfo());
@@ -166,6 +167,7 @@ class Visitor {
         line: "",
         positionMs: Number(request["Start-Position-Seconds"] ?? 0) * 1000,
         subtitle: null,
+        showsOwnSubtitles: true,
         readsAs: "device",
       },
       {
@@ -190,6 +192,11 @@ class Visitor {
       playbackBufferEmpty: playback === "buffering",
       playbackLikelyToKeepUp: playback !== "buffering",
     };
+  }
+
+  #tellVolume(): Reply {
+    const decibels = (this.#screen.volume.level - 1) * 30;
+    return { status: 200, type: "text/parameters", body: Buffer.from(`volume: ${decibels.toFixed(6)}\r\n`) };
   }
 
   #setVolume(parameters: string): Reply {

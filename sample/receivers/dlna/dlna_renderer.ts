@@ -2,7 +2,7 @@ import { once } from "node:events";
 import { createServer, type IncomingMessage } from "node:http";
 import type { AddressInfo } from "node:net";
 import { text } from "node:stream/consumers";
-import { childrenOf, localName, readXml } from "../../../src/shared/xml/read_xml.ts";
+import { childrenOf, localName, readXml, type XmlElement } from "../../../src/shared/xml/read_xml.ts";
 import { escaped } from "../../pages/markup.ts";
 import { isOwnAddress } from "../own_machine.ts";
 import type { Screen, Showing } from "../screen/screen.ts";
@@ -178,7 +178,7 @@ class Transport {
 
   #begin(): void {
     if (!/^https?:/i.test(this.#url)) throw new Refusal(701);
-    const { title, mimeType } = readMetadata(this.#metadata);
+    const { title, mimeType, subtitle } = readMetadata(this.#metadata);
     this.#showing = this.#screen.show(
       {
         url: this.#url,
@@ -186,7 +186,8 @@ class Transport {
         title,
         line: "",
         positionMs: 0,
-        subtitle: null,
+        subtitle: subtitle === null ? null : { url: subtitle, mimeType: "text/srt", language: "und" },
+        showsOwnSubtitles: subtitle === null,
         readsAs: "device",
       },
       {
@@ -243,14 +244,16 @@ class Transport {
 }
 
 /** What the sender says of a film is XML again. */
-function readMetadata(metadata: string): { title: string; mimeType: string } {
+function readMetadata(metadata: string): { title: string; mimeType: string; subtitle: string | null } {
   try {
     const [item] = readXml(metadata).children;
     const textOf = (name: string) => (item && childrenOf(item, name)[0]?.text) ?? "";
-    const info = (item && childrenOf(item, "res")[0]?.attributes.protocolInfo) ?? "";
-    return { title: textOf("title"), mimeType: info.split(":")[2] ?? "" };
+    const resources = item ? childrenOf(item, "res") : [];
+    const typeOf = ({ attributes }: XmlElement) => attributes.protocolInfo?.split(":")[2] ?? "";
+    const subtitle = resources.find((resource) => typeOf(resource) === "text/srt")?.text ?? null;
+    return { title: textOf("title"), mimeType: resources[0] ? typeOf(resources[0]) : "", subtitle };
   } catch {
-    return { title: "", mimeType: "" };
+    return { title: "", mimeType: "", subtitle: null };
   }
 }
 

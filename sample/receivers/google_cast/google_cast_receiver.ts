@@ -114,6 +114,7 @@ export async function startGoogleCastReceiver(screen: Screen, id: string): Promi
                 language: String(track.language),
               }
             : null,
+          showsOwnSubtitles: data.activeTrackIds === undefined,
           readsAs: "page",
         },
         {

@@ -6,6 +6,8 @@ export interface Film {
   readonly line: string;
   readonly positionMs: number;
   readonly subtitle: { readonly url: string; readonly mimeType: string; readonly language: string } | null;
+  /** Those inside the film that are on by default. */
+  readonly showsOwnSubtitles: boolean;
   /** Whether it reads like a page, which needs the origin's permission, or like a device of its own. */
   readonly readsAs: "page" | "device";
 }

@@ -81,6 +81,7 @@ async function show(number: number, content: Film): Promise<void> {
     await open(content);
     if (film !== number) return;
     if (content.subtitle) await addSubtitle(content);
+    else if (content.showsOwnSubtitles) showOwnSubtitles();
     document.body.dataset.state = "film";
     showAbout();
     if (wantsToPlay) await start();
@@ -125,9 +126,16 @@ async function addSubtitle(content: Film): Promise<void> {
   const track = document.createElement("track");
   track.kind = "subtitles";
   track.srclang = language;
-  track.src = URL.createObjectURL(new Blob([await answer.text()], { type: "text/vtt" }));
+  const text = await answer.text();
+  const cues = text.startsWith("WEBVTT") ? text : `WEBVTT\n\n${text.replace(/(:\d\d),(\d{3})/g, "$1.$2")}`;
+  track.src = URL.createObjectURL(new Blob([cues], { type: "text/vtt" }));
   video.append(track);
   track.track.mode = "showing";
+}
+
+function showOwnSubtitles(): void {
+  const own = player?.getTextTracks().find(({ primary }) => primary);
+  if (own) player!.selectTextTrack(own);
 }
 
 /** Browsers may refuse sound until somebody touches the page: then the film runs without it. */

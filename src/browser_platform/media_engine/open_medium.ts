@@ -223,19 +223,17 @@ export class OpenMedium {
     if (prepared.mode === "direct") return this.#openFile(startMs);
     this.#mustConvert = true;
     const { video, bufferSeconds, onBroken, onSilent } = this.#options;
-    const { durationMs } = prepared;
-    const hasStart = durationMs === 0 || startMs < durationMs;
     await this.#present(
       new ConvertedPresentation({
         video,
         bufferSeconds,
         onBroken,
         path: prepared.path,
-        durationMs,
+        durationMs: prepared.durationMs,
         audioIndex: this.#chosenAudio(),
         onSilent,
       }),
-      hasStart ? startMs : 0,
+      startMs,
     );
   }
 

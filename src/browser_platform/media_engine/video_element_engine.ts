@@ -258,9 +258,7 @@ class VideoElementEngine implements MediaEngine {
     await medium.open(startMs);
     if (this.#medium !== medium) throw new Superseded();
     this.#toldLength = this.video.duration;
-    const wantedMs = this.#openingAtMs ?? startMs;
-    // The place may come from a longer cut of the film
-    const targetMs = wantedMs >= this.#toldLength * 1000 ? 0 : wantedMs;
+    const targetMs = this.#openingAtMs ?? startMs;
     this.#openingAtMs = null;
     if (targetMs !== startMs) this.seek(targetMs);
     if (this.video.readyState >= HTMLMediaElement.HAVE_FUTURE_DATA) this.#setBuffering(false);

@@ -15,6 +15,7 @@ let refused: Record<string, Record<string, unknown>>;
 const events = new BroadcastStream<Readonly<Record<string, unknown>>>();
 
 const able = { reachable: true, supportsVideoV2: true, supportsTransientPairing: true };
+const chosen = { running: null, isReconnect: false };
 const television = { id: "tv", name: "TV", protocol: "airPlay", address: "10.0.0.2", port: 7000, extra: able };
 
 beforeEach(async () => {
@@ -39,7 +40,7 @@ beforeEach(async () => {
   controller.sessionStates.listen((next) => {
     state = next;
   });
-  await controller.initialize();
+  await controller.initialize(null);
 });
 afterEach(async () => {
   vi.useRealTimers();
@@ -48,7 +49,7 @@ afterEach(async () => {
 
 async function connectAndLoad(duration: number | null) {
   events.emit({ type: "devices", devices: [television] });
-  await controller.connect(devices[0]!, 1);
+  await controller.connect(devices[0]!, 1, chosen);
   events.emit({ type: "session", protocol: "airPlay", generationId: 1, connection: "connected" });
   await controller.load({ ...film, duration }, { generationId: 1, requestId: 1 });
   device.calls.length = 0;
@@ -63,7 +64,7 @@ test("only a receiver that answers, takes video and pairs without a code can be 
     ["tv", "mediaCodecAirPlay2", true],
     ["old", "airplayMirroring", false],
   ]);
-  await expect(controller.connect(devices[1]!, 1)).rejects.toMatchObject({
+  await expect(controller.connect(devices[1]!, 1, chosen)).rejects.toMatchObject({
     errorCode: "unsupportedMedia",
     message: "Solo duplica.",
   });

@@ -6,7 +6,7 @@ import { BroadcastStream } from "../models/broadcast_stream.ts";
 import { type CastDevice, requiresAirPlay2Transport } from "../models/cast_device.ts";
 import { CastFailure } from "../models/cast_failure.ts";
 import { type CastMediaRequest, copyCastRequest } from "../models/cast_media_request.ts";
-import type { CastCommandIds, CastProtocolController } from "../models/cast_protocol_controller.ts";
+import type { CastCommandIds, CastProtocolController, ConnectOptions } from "../models/cast_protocol_controller.ts";
 import type { DesktopCastLink } from "../models/cast_services.ts";
 import {
   type CastSessionState,
@@ -16,6 +16,7 @@ import {
   idleCastSessionState,
 } from "../models/cast_session_state.ts";
 import { memberOr } from "../models/read_failure.ts";
+import type { RunningCast } from "../models/running_cast.ts";
 import { readAirPlayDevice } from "./airplay_device.ts";
 import { airPlayMimeType } from "./airplay_mime_type.ts";
 import { readDiagnosticsReport } from "./diagnostics_report.ts";
@@ -45,6 +46,8 @@ export class AirPlayCastController implements CastProtocolController, AirPlayPro
   #discoveryGuardOn = false;
   readonly #producer = new VideoProducer();
   #latestLoad = 0;
+  /** What a page before this one left running. */
+  #running: RunningCast | null = null;
   /** Only while a film plays. */
   #ticking: ReturnType<typeof setInterval> | undefined;
 
@@ -52,9 +55,10 @@ export class AirPlayCastController implements CastProtocolController, AirPlayPro
     this.#link = link;
   }
 
-  async initialize(): Promise<void> {
+  async initialize(running: RunningCast | null): Promise<void> {
     if (this.#initialized) return;
     this.#initialized = true;
+    this.#running = running;
     this.#link.events.listen(
       (event) => this.#take(event),
       (cause) => {
@@ -79,8 +83,10 @@ export class AirPlayCastController implements CastProtocolController, AirPlayPro
     }
   }
 
-  async connect(device: CastDevice, generationId: number): Promise<void> {
+  async connect(device: CastDevice, generationId: number, { isReconnect }: ConnectOptions): Promise<void> {
     this.#generationId = generationId;
+    // Whatever plays ends with the connection on which it was sent
+    this.#running = null;
     if (device.extra.senderReady !== true) {
       const message = pick(
         "El receptor fue detectado, pero no anuncia un modo de envío compatible.",
@@ -98,6 +104,7 @@ export class AirPlayCastController implements CastProtocolController, AirPlayPro
       features: device.extra.features,
       mediaCodecSender: requiresAirPlay2Transport(device),
       generationId,
+      ...(isReconnect && { isReconnect }),
     });
   }
 
@@ -275,15 +282,16 @@ export class AirPlayCastController implements CastProtocolController, AirPlayPro
     const before = this.#session;
     const generationId = integerOr(report.generationId, 0) || this.#generationId;
     if (generationId !== this.#generationId) return;
+    const playback = memberOr(castPlaybackStates, report.playback, before.playback);
     this.#publish({
       protocol,
       connection: memberOr(castConnectionStates, report.connection, before.connection),
-      playback: memberOr(castPlaybackStates, report.playback, before.playback),
+      playback,
       sessionId: null,
       generationId,
       requestId: integerOr(report.requestId, 0),
-      device: typeof report.deviceId === "string" ? (this.#devices.get(report.deviceId) ?? null) : before.device,
-      media: before.media,
+      device: typeof report.deviceId === "string" ? this.#deviceOf(report.deviceId) : before.device,
+      media: before.media ?? (playback === "idle" ? null : (this.#running?.media ?? null)),
       position: integerOr(report.positionMs, before.position),
       duration: integerOr(report.durationMs, before.duration),
       volume: typeof report.volume === "number" ? clampVolume(report.volume) : before.volume,
@@ -292,6 +300,11 @@ export class AirPlayCastController implements CastProtocolController, AirPlayPro
       failure: textOr(report.errorCode, null) === null ? null : readAirPlayFailure(report),
       updatedAt: Date.now(),
     });
+  }
+
+  #deviceOf(id: string): CastDevice | null {
+    const running = this.#running?.device;
+    return this.#devices.get(id) ?? (running?.id === id ? running : null);
   }
 
   /** Between the core's reports the film goes on. */

@@ -8,7 +8,8 @@ import { readAirPlayFailure } from "./read_airplay_failure.ts";
 
 /** The platform's part: makes video for receivers that can't read a source themselves. Each start answers its port. */
 export class VideoProducer {
-  #isRunning = false;
+  /** One that a page before this one has started may still run. */
+  #isRunning = true;
 
   async start(
     { headers, subtitles }: CastMediaRequest,

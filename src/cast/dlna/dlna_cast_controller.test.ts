@@ -2,7 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { setPlatform } from "../../platform/index.ts";
 import { createTestPlatform, type TestPlatform } from "../../platform/testing/index.ts";
 import { setLogSink } from "../../shared/log.ts";
+import { readXml } from "../../shared/xml/read_xml.ts";
 import type { CastDevice } from "../models/cast_device.ts";
+import type { CastSessionState } from "../models/cast_session_state.ts";
 import { castRequest } from "../testing/cast_request.ts";
 import { UniversalCastController } from "../universal/universal_cast_controller.ts";
 import { DlnaCastController } from "./dlna_cast_controller.ts";
@@ -10,6 +12,7 @@ import { type FakeRenderer, type RendererManners, startFakeRenderer } from "./te
 
 const noGateway = {
   openGatewaySession: () => Promise.reject(new Error("There is none")),
+  adoptGatewaySession: () => {},
   renewGatewaySource: async () => "",
   releaseGatewaySession: async () => {},
 };
@@ -152,6 +155,60 @@ test("a question without an answer suspends the session only until the next one"
   await vi.waitFor(() => expect(cast.currentState.value).toMatchObject({ connection: "connected", failure: null }));
   await cast.pause();
   expect(tv.state).toBe("PAUSED_PLAYBACK");
+});
+
+test("the volume is the renderer's own, and one step away from it is a small one", async () => {
+  const tv = await connect();
+  await vi.waitFor(() => expect(cast.currentState.value.volume).toBe(0.2));
+  await cast.setVolume(0.15);
+  expect(tv.volume).toBe(15);
+  tv.volume = 40;
+  await vi.waitFor(() => expect(cast.currentState.value.volume).toBe(0.4), { timeout: 3000 });
+});
+
+test("a renderer that is silent for half a minute is lost", async () => {
+  const tv = await connect();
+  tv.silences = Number.POSITIVE_INFINITY;
+  await vi.waitFor(() => expect(cast.currentState.value.connection).toBe("suspended"), { timeout: 3000 });
+  vi.setSystemTime(Date.now() + 31_000);
+  await vi.waitFor(() => expect(cast.currentState.value.connection).toBe("failed"), { timeout: 3000 });
+  vi.useRealTimers();
+  expect(cast.currentState.value.failure?.errorCode).toBe("connectionLost");
+});
+
+test("a film comes with the chosen subtitle", async () => {
+  const tv = await connect();
+  const track = { label: "", language: "es", mimeType: "application/x-subrip" };
+  const subtitles = ["a", "b"].map((name) => ({ ...track, url: `http://tv/${name}?1&2`, isDefault: name === "b" }));
+  const dlna = cast.controllerFor("dlna");
+  await dlna.load(castRequest({ subtitles }), { generationId: 1, requestId: 1 });
+  const metadata = tv.calls.find(({ action }) => action === "SetAVTransportURI")!.args.CurrentURIMetaData!;
+  const [item] = readXml(metadata).children;
+  const told = item!.children.map(({ name, text, attributes }) => [name, text, ...Object.values(attributes)]);
+  expect(told.slice(-2)).toEqual([
+    ["res", "http://tv/b?1&2", "http-get:*:text/srt:*"],
+    ["sec:CaptionInfoEx", "http://tv/b?1&2", "srt"],
+  ]);
+});
+
+test.each([
+  ["still plays", "PLAYING", "", "Film"],
+  ["has stopped", "STOPPED", "", undefined],
+  ["was given another film in place of", "PLAYING", "&other", undefined],
+])("the next page finds a renderer that %s what it was given", async (_, state, other, title) => {
+  const tv = await connect();
+  await cast.loadCastMedia(castRequest({}));
+  const { device: television, media } = cast.currentState.value;
+  tv.state = state;
+  const next = new DlnaCastController();
+  const states: CastSessionState[] = [];
+  next.sessionStates.listen((told) => states.push(told));
+  const given = { ...media!, url: media!.url + other };
+  const running = { ...{ device: television!, sessionId: null, media: given, gatewaySession: null }, position: 0 };
+  await next.initialize({ ...running, duration: null });
+  await vi.waitFor(() => expect(states.length).toBeGreaterThan(1));
+  expect(states.at(-1)!.media?.title).toBe(title);
+  await next.disconnect(1);
 });
 
 test("a film that is accepted and never plays is not said to play", async () => {

@@ -1,9 +1,10 @@
 import { platform } from "../../platform/index.ts";
+import { pick } from "../../ui_kit/texts/app_localizations.ts";
 import { BroadcastStream } from "../models/broadcast_stream.ts";
 import { type CastDevice, supportsMimeType } from "../models/cast_device.ts";
 import { CastFailure } from "../models/cast_failure.ts";
 import type { CastMediaRequest } from "../models/cast_media_request.ts";
-import type { CastCommandIds, CastProtocolController } from "../models/cast_protocol_controller.ts";
+import type { CastCommandIds, CastProtocolController, ConnectOptions } from "../models/cast_protocol_controller.ts";
 import {
   type CastPlaybackState,
   type CastSessionState,
@@ -11,9 +12,10 @@ import {
   idleCastSessionState,
   isSessionConnected,
 } from "../models/cast_session_state.ts";
+import type { RunningCast } from "../models/running_cast.ts";
 import { logDlna } from "./dlna_log.ts";
 import { RendererDiscovery } from "./renderer_discovery.ts";
-import type { RendererLink, TransportReport } from "./renderer_link.ts";
+import { linkTo, type RendererLink, type TransportReport } from "./renderer_link.ts";
 import { StartPosition } from "./start_position.ts";
 
 const protocol = "dlna";
@@ -24,14 +26,15 @@ const mostPolls = 2;
 const startMs = 5000;
 /** So long, others tell where the film before was. */
 const lagMs = 2000;
+/** A television that is silent for longer is gone. */
+const silenceMs = 30_000;
 
 /** Plays on televisions that speak UPnP: tells them what to do, and asks every second how far they are. */
 export class DlnaCastController implements CastProtocolController {
   readonly protocol = protocol;
   readonly sessionStates = new BroadcastStream<CastSessionState>();
-  readonly #discovery = new RendererDiscovery(platform().createHttpClient(), (isRunning) =>
-    this.#showDiscovery(isRunning),
-  );
+  readonly #http = platform().createHttpClient();
+  readonly #discovery = new RendererDiscovery(this.#http, (isRunning) => this.#showDiscovery(isRunning));
   #session = idleCastSessionState(protocol);
   #link: RendererLink | null = null;
   #generationId = 0;
@@ -46,6 +49,10 @@ export class DlnaCastController implements CastProtocolController {
   #start = new StartPosition(0);
   #startedAt = 0;
   #hasBegun = false;
+  /** Since when questions stay without an answer. */
+  #silentSince: number | null = null;
+  /** What the renderer was given before it was connected, until it has said whether it still plays that. */
+  #expected: RunningCast | null = null;
   /** Where the film before was, while the renderer may still tell that. */
   #former: Pick<CastSessionState, "position" | "duration"> | null = null;
 
@@ -53,7 +60,9 @@ export class DlnaCastController implements CastProtocolController {
     return this.#discovery.deviceUpdates;
   }
 
-  async initialize(): Promise<void> {}
+  async initialize(running: RunningCast | null): Promise<void> {
+    if (running) await this.connect(running.device, this.#generationId, { running });
+  }
 
   startDiscovery(): Promise<void> {
     return this.#discovery.start();
@@ -63,15 +72,18 @@ export class DlnaCastController implements CastProtocolController {
     return this.#discovery.stop();
   }
 
-  async connect(device: CastDevice, generationId: number): Promise<void> {
-    // A connected renderer stays within reach, though a later search has not found it again.
-    const link = this.#discovery.linkTo(device.id) ?? this.#linkTo(device);
+  async connect(device: CastDevice, generationId: number, { running }: Pick<ConnectOptions, "running">): Promise<void> {
+    const link = linkTo(device, this.#http);
     if (!link) {
-      const text = "The selected DLNA renderer is no longer available.";
+      const text = pick(
+        "El televisor elegido ya no está disponible.",
+        "The selected DLNA renderer is no longer available.",
+      );
       throw new CastFailure("connectionFailed", text, { retryable: true });
     }
     this.#leave(generationId);
     this.#link = link;
+    this.#expected = running;
     this.#publish({
       ...idleCastSessionState(protocol),
       connection: "connected",
@@ -96,6 +108,7 @@ export class DlnaCastController implements CastProtocolController {
     const { requestId } = ids;
     this.#requestId = requestId;
     this.#loading = requestId;
+    this.#expected = null;
     this.#start = new StartPosition(position);
     const duration = request.duration ?? (before?.mediaId === request.mediaId ? formerDuration : null);
     this.#change({ playback: "loading", requestId, media: request, position, duration, failure: null });
@@ -173,6 +186,8 @@ export class DlnaCastController implements CastProtocolController {
     clearInterval(this.#polling);
     this.#link = null;
     this.#loading = null;
+    this.#expected = null;
+    this.#silentSince = null;
     this.#requestId = 0;
     this.#start = new StartPosition(0);
   }
@@ -195,9 +210,13 @@ export class DlnaCastController implements CastProtocolController {
     const isCurrent = () => link === this.#link && this.#loading === null && turn > this.#answeredTurn;
     this.#runningPolls++;
     try {
-      const report = await link.report().finally(() => this.#runningPolls--);
+      const [report, running] = await Promise.all([link.report(), this.#findRunning(link)]).finally(
+        () => this.#runningPolls--,
+      );
       if (!isCurrent()) return;
       this.#answeredTurn = turn;
+      this.#silentSince = null;
+      if (running) this.#takeUp(running, report);
       const isLate = this.#tellsOfFormer(report);
       const seeks = !isLate && this.#start.wantsSeek(report);
       this.#showReport(isLate ? { ...report, position: this.#start.position, duration: 0 } : report);
@@ -205,10 +224,26 @@ export class DlnaCastController implements CastProtocolController {
     } catch (cause) {
       if (!isCurrent()) return;
       this.#answeredTurn = turn;
+      this.#silentSince ??= Date.now();
+      const isGone = Date.now() - this.#silentSince >= silenceMs;
       const text = "The DLNA renderer stopped responding.";
       const failure = new CastFailure("connectionLost", text, { cause, retryable: true });
-      this.#publish(changedSessionState(this.#session, { connection: "suspended", failure }));
+      if (isGone) this.#leave(this.#generationId);
+      this.#publish(changedSessionState(this.#session, { connection: isGone ? "failed" : "suspended", failure }));
     }
+  }
+
+  /** Null when the renderer has got something else since then. */
+  async #findRunning(link: RendererLink): Promise<RunningCast | null> {
+    const expected = this.#expected;
+    return expected && (await link.mediaAddress()) === expected.media.url ? expected : null;
+  }
+
+  /** A film that has ended meanwhile doesn't come back. */
+  #takeUp({ media, duration }: RunningCast, { state }: TransportReport): void {
+    this.#expected = null;
+    if (state !== "PLAYING" && state !== "PAUSED_PLAYBACK" && state !== "TRANSITIONING") return;
+    this.#session = changedSessionState(this.#session, { media, duration });
   }
 
   #tellsOfFormer(report: TransportReport): boolean {
@@ -228,6 +263,7 @@ export class DlnaCastController implements CastProtocolController {
         playback,
         position: this.#start.isReached ? report.position : start,
         duration: report.duration || this.#session.duration,
+        ...(report.volume !== null && { volume: report.volume }),
         requestId: this.#requestId,
         failure: null,
       }),
@@ -256,10 +292,6 @@ export class DlnaCastController implements CastProtocolController {
     if (isSessionConnected(this.#session)) return;
     if (isRunning) this.#change({ connection: "discovering" });
     else if (this.#session.connection === "discovering") this.#change({ connection: "disconnected" });
-  }
-
-  #linkTo(device: CastDevice): RendererLink | null {
-    return this.#session.device?.id === device.id ? this.#link : null;
   }
 
   #linkFor(ids: CastCommandIds): RendererLink {
@@ -299,6 +331,9 @@ function requireSupport(device: CastDevice | null, mimeType: string): void {
   if (declares ? supportsMimeType(capabilities, mimeType) : !mimeType.toLowerCase().includes("matroska")) return;
   throw new CastFailure(
     "unsupportedMedia",
-    `The DLNA renderer does not advertise support for ${mimeType}. The media will not be converted or copied.`,
+    pick(
+      `El televisor no anuncia que admita ${mimeType}. El contenido no se convierte ni se copia.`,
+      `The DLNA renderer does not advertise support for ${mimeType}. The media will not be converted or copied.`,
+    ),
   );
 }

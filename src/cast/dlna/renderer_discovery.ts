@@ -5,7 +5,7 @@ import type { CastDevice, CastDeviceCapabilities } from "../models/cast_device.t
 import { CastFailure } from "../models/cast_failure.ts";
 import { logDlna } from "./dlna_log.ts";
 import { type DlnaRenderer, type RendererDescription, readRendererDescription } from "./renderer_description.ts";
-import { RendererLink } from "./renderer_link.ts";
+import { keptAway } from "./renderer_link.ts";
 import { soapCall } from "./soap_call.ts";
 import { type Sender, SsdpSearch } from "./ssdp_search.ts";
 import { answerLimits, answerText, answerTimeoutMs, elementsOf, textOfFirst } from "./xml_answer.ts";
@@ -17,7 +17,6 @@ export class RendererDiscovery {
   readonly deviceUpdates = new BroadcastStream<readonly CastDevice[]>();
   readonly #http: HttpClient;
   readonly #onRunning: (isRunning: boolean) => void;
-  readonly #links = new Map<string, RendererLink>();
   readonly #devices = new Map<string, CastDevice>();
   #search: SsdpSearch | null = null;
   /** What the last search found, with whether it was told from here. */
@@ -32,10 +31,6 @@ export class RendererDiscovery {
   constructor(http: HttpClient, onRunning: (isRunning: boolean) => void) {
     this.#http = http;
     this.#onRunning = onRunning;
-  }
-
-  linkTo(deviceId: string): RendererLink | null {
-    return this.#links.get(deviceId) ?? null;
   }
 
   /** Begins from nothing, also while a search runs. */
@@ -59,7 +54,6 @@ export class RendererDiscovery {
     logDlna("Starting SSDP discovery.");
     this.#onRunning(true);
     try {
-      this.#links.clear();
       this.#devices.clear();
       this.deviceUpdates.emit([]);
       this.#asked = new Set();
@@ -114,12 +108,13 @@ export class RendererDiscovery {
     if (asked.has(key)) return;
     asked.add(key);
     const register = async () => {
-      if (this.#asked === asked) await this.#register(location, isHere ? this.#http : keptAway(this.#http));
+      if (this.#asked === asked) await this.#register(location, isHere);
     };
     void this.#ofOneSender.run(address, () => this.#ofAll.run(register));
   }
 
-  async #register(address: URL, http: HttpClient): Promise<void> {
+  async #register(address: URL, isHere: boolean): Promise<void> {
+    const http = isHere ? this.#http : keptAway(this.#http);
     try {
       const signal = AbortSignal.timeout(answerTimeoutMs);
       const answer = await http.request({ ...answerLimits, url: address.href, signal });
@@ -127,8 +122,8 @@ export class RendererDiscovery {
       const description = readRendererDescription(await answerText(answer), address);
       if (!description) return;
       const { id, name, renderer } = description;
-      const device = deviceOf(description, address, await readSink(http, renderer));
-      this.#links.set(id, new RendererLink(http, renderer));
+      const sink = await readSink(http, renderer);
+      const device = { ...deviceOf(description, address, sink), extra: { renderer, isHere } };
       this.#devices.set(id, device);
       logDlna(`DLNA renderer registered: ${name} (${device.address}).`);
       this.deviceUpdates.emit([...this.#devices.values()]);
@@ -136,14 +131,6 @@ export class RendererDiscovery {
       logDlna(`Could not register the SSDP device at ${address}.`, error);
     }
   }
-}
-
-/** Another device has no say in what this machine asks itself. */
-function keptAway(http: HttpClient): HttpClient {
-  return {
-    copy: () => keptAway(http.copy()),
-    request: (request) => http.request({ ...request, notThisMachine: true }),
-  };
 }
 
 /** What the renderer says that it takes; nothing when it doesn't say. */

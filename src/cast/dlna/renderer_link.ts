@@ -1,10 +1,10 @@
-import { escapeUTF8 } from "entities/escape";
 import type { HttpClient } from "../../platform/index.ts";
 import type { XmlElement } from "../../shared/xml/read_xml.ts";
+import type { CastDevice } from "../models/cast_device.ts";
 import { CastFailure } from "../models/cast_failure.ts";
-import type { CastMediaRequest } from "../models/cast_media_request.ts";
+import { type CastMediaRequest, defaultSubtitleTrack } from "../models/cast_media_request.ts";
 import type { DlnaRenderer, DlnaService } from "./renderer_description.ts";
-import { type SoapArguments, soapCall, upnpErrorOf, upnpErrors } from "./soap_call.ts";
+import { escapeXml, type SoapArguments, soapCall, upnpErrorOf, upnpErrors } from "./soap_call.ts";
 import { readTransportTime, transportTime } from "./transport_time.ts";
 import { elementsOf, textOfFirst } from "./xml_answer.ts";
 
@@ -14,11 +14,27 @@ export interface TransportReport {
   readonly state: string | null;
   readonly position: number;
   readonly duration: number;
+  /** 0 to 1; null when it isn't told. */
+  readonly volume: number | null;
 }
 
 /** A renderer that is busy with what it was told before is asked again. */
 const attempts = 10;
 const betweenAttemptsMs = 300;
+
+/** Another device has no say in what this machine asks itself. */
+export function keptAway(http: HttpClient): HttpClient {
+  return {
+    copy: () => keptAway(http.copy()),
+    request: (request) => http.request({ ...request, notThisMachine: true }),
+  };
+}
+
+/** To a device as the search has found it, whenever that was; null for one of another kind. */
+export function linkTo({ extra }: CastDevice, http: HttpClient): RendererLink | null {
+  const { renderer, isHere } = extra as { renderer?: DlnaRenderer; isHere?: boolean };
+  return renderer ? new RendererLink(isHere ? http : keptAway(http), renderer) : null;
+}
 
 /** What one renderer can be told and asked. */
 export class RendererLink {
@@ -92,15 +108,35 @@ export class RendererLink {
   }
 
   async report(): Promise<TransportReport> {
-    const [transport, position] = await Promise.all([
+    const [transport, position, volume] = await Promise.all([
       this.#transport("GetTransportInfo"),
       this.#transport("GetPositionInfo"),
+      this.#volume(),
     ]);
     return {
       state: stateIn(transport),
       position: readTransportTime(textOfFirst(elementsOf(position), "RelTime")),
       duration: readTransportTime(textOfFirst(elementsOf(position), "TrackDuration")),
+      volume,
     };
+  }
+
+  /** Of what it was given last, by whomever. */
+  async mediaAddress(): Promise<string | null> {
+    return textOfFirst(elementsOf(await this.#transport("GetMediaInfo")), "CurrentURI");
+  }
+
+  async #volume(): Promise<number | null> {
+    const { renderingControl } = this.#renderer;
+    if (!renderingControl) return null;
+    try {
+      const answer = await this.#call(renderingControl, "GetVolume", [["Channel", "Master"]]);
+      const percent = Number.parseInt(textOfFirst(elementsOf(answer), "CurrentVolume") ?? "", 10);
+      return Number.isNaN(percent) ? null : Math.min(100, Math.max(0, percent)) / 100;
+    } catch {
+      // The film can be steered all the same
+      return null;
+    }
   }
 
   #transport(action: string, args: SoapArguments = []) {
@@ -121,14 +157,25 @@ function wait(): Promise<void> {
 }
 
 /** Itself XML, which is then sent as a text. */
-function describeMedia({ mediaId, title, mimeType }: CastMediaRequest, url: string): string {
+function describeMedia({ mediaId, title, mimeType, subtitles }: CastMediaRequest, url: string): string {
+  const subtitle = defaultSubtitleTrack(subtitles);
   return [
     '<DIDL-Lite xmlns="urn:schemas-upnp-org:metadata-1-0/DIDL-Lite/"',
-    ' xmlns:dc="http://purl.org/dc/elements/1.1/" xmlns:upnp="urn:schemas-upnp-org:metadata-1-0/upnp/">',
-    `<item id="${escapeUTF8(mediaId)}" parentID="0" restricted="1">`,
-    `<dc:title>${escapeUTF8(title)}</dc:title>`,
+    ' xmlns:dc="http://purl.org/dc/elements/1.1/" xmlns:upnp="urn:schemas-upnp-org:metadata-1-0/upnp/"',
+    subtitle ? ' xmlns:sec="http://www.sec.co.kr/">' : ">",
+    `<item id="${escapeXml(mediaId)}" parentID="0" restricted="1">`,
+    `<dc:title>${escapeXml(title)}</dc:title>`,
     "<upnp:class>object.item.videoItem</upnp:class>",
-    `<res protocolInfo="http-get:*:${escapeUTF8(mimeType)}:*">${escapeUTF8(url)}</res>`,
+    `<res protocolInfo="http-get:*:${escapeXml(mimeType)}:*">${escapeXml(url)}</res>`,
+    subtitle && describeSubtitle(escapeXml(subtitle.url)),
     "</item></DIDL-Lite>",
+  ].join("");
+}
+
+/** In both ways that renderers look for. */
+function describeSubtitle(address: string): string {
+  return [
+    `<res protocolInfo="http-get:*:text/srt:*">${address}</res>`,
+    `<sec:CaptionInfoEx sec:type="srt">${address}</sec:CaptionInfoEx>`,
   ].join("");
 }

@@ -1,6 +1,6 @@
-import { escapeUTF8 } from "entities/escape";
 import type { HttpClient } from "../../platform/index.ts";
 import { readXml, type XmlElement } from "../../shared/xml/read_xml.ts";
+import { pick } from "../../ui_kit/texts/app_localizations.ts";
 import { CastFailure } from "../models/cast_failure.ts";
 import type { DlnaService } from "./renderer_description.ts";
 import { answerLimits, answerText, answerTimeoutMs } from "./xml_answer.ts";
@@ -25,10 +25,11 @@ export async function soapCall(
   });
   const text = await answerText(answer);
   if (answer.status >= 200 && answer.status < 300) return readXml(text);
-  throw new CastFailure("commandFailed", `DLNA ${action} failed with HTTP ${answer.status}.`, {
-    cause: text,
-    retryable: answer.status >= 500,
-  });
+  const message = pick(
+    `El televisor rechazó la orden (${action}, HTTP ${answer.status}).`,
+    `DLNA ${action} failed with HTTP ${answer.status}.`,
+  );
+  throw new CastFailure("commandFailed", message, { cause: text, retryable: answer.status >= 500 });
 }
 
 /** Reasons that a device gives for a refusal. */
@@ -41,13 +42,22 @@ export function upnpErrorOf(error: unknown): number | null {
   return code === undefined ? null : Number(code);
 }
 
+export function escapeXml(text: string): string {
+  return text
+    .replaceAll("&", "&amp;")
+    .replaceAll("<", "&lt;")
+    .replaceAll(">", "&gt;")
+    .replaceAll('"', "&quot;")
+    .replaceAll("'", "&apos;");
+}
+
 function soapEnvelope(serviceType: string, action: string, args: SoapArguments): string {
   return [
     '<?xml version="1.0" encoding="utf-8"?>',
     '<s:Envelope xmlns:s="http://schemas.xmlsoap.org/soap/envelope/"',
     ' s:encodingStyle="http://schemas.xmlsoap.org/soap/encoding/">',
-    `<s:Body><u:${action} xmlns:u="${escapeUTF8(serviceType)}">`,
-    ...args.map(([name, value]) => `<${name}>${escapeUTF8(value)}</${name}>`),
+    `<s:Body><u:${action} xmlns:u="${escapeXml(serviceType)}">`,
+    ...args.map(([name, value]) => `<${name}>${escapeXml(value)}</${name}>`),
     `</u:${action}></s:Body></s:Envelope>`,
   ].join("");
 }

@@ -23,7 +23,7 @@ beforeEach(async () => {
   controller.sessionStates.listen((next) => {
     state = next;
   });
-  await controller.initialize();
+  await controller.initialize(null);
 });
 afterEach(async () => {
   vi.useRealTimers();
@@ -35,6 +35,7 @@ const report = async (fields: object) => {
   await setImmediate();
   return state;
 };
+const chosen = { running: null, isReconnect: false };
 const television = { id: "tv", name: "Salón", protocol: "googleCast" } as CastDevice;
 
 test("receivers without id or name are left out; a report on an unknown one still names it", async () => {
@@ -47,7 +48,7 @@ test("receivers without id or name are left out; a report on an unknown one stil
 });
 
 test("reports change what they tell, and those of an older connection nothing", async () => {
-  await controller.connect(television, 8);
+  await controller.connect(television, 8, chosen);
   await controller.load({ ...film, duration: 60_000 }, { generationId: 8, requestId: 3 });
   await report({ generationId: 7, connection: "failed" });
   expect(state).toMatchObject({ connection: "connecting", playback: "loading", requestId: 3, generationId: 8 });
@@ -60,26 +61,24 @@ test("reports change what they tell, and those of an older connection nothing", 
   });
 });
 
-test("a film that plays on while the page is loaded again keeps its name", async () => {
-  await controller.connect(television, 1);
-  await report({ connection: "connected", sessionId: "one" });
-  const media = { ...film, headers: { Cookie: "secret" }, metadata: { progressId: "7" } };
-  await controller.load(media, { generationId: 1, requestId: 1 });
-  expect(JSON.stringify(await device.platform.preferences.getString("googleCastRunningFilm"))).not.toMatch(
-    /secret|https/,
-  );
-
-  const next = new GoogleCastController();
+test("a film of a page before this one is known by the receiver's session, also when it is connected again", async () => {
+  const running = {
+    ...{ device: television, sessionId: "one", media: film, gatewaySession: null },
+    position: 0,
+    duration: 9,
+  };
   const seen: (string | undefined)[] = [];
+  const next = new GoogleCastController();
   next.sessionStates.listen(({ media }) => seen.push(media?.title));
-  await next.initialize();
-  await report({ connection: "connected", playback: "playing", sessionId: "other" });
+  await next.initialize(running);
+  for (const sessionId of ["other", "one"]) await report({ connection: "connected", playback: "playing", sessionId });
+  await next.connect(television, 0, { running, isReconnect: false });
   await report({ connection: "connected", playback: "playing", sessionId: "one" });
-  expect(seen).toEqual([undefined, "Film"]);
+  expect(seen).toEqual([undefined, "Film", undefined, "Film"]);
 });
 
 test("commands go out as the platform expects them, and none for an older connection", async () => {
-  await controller.connect(television, 1);
+  await controller.connect(television, 1, chosen);
   device.calls.length = 0;
   await controller.load({ ...film, startPosition: 1500.4 }, { generationId: 1, requestId: 1 });
   await controller.seek(2000.6, { generationId: 1, requestId: 2 });

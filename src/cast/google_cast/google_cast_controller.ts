@@ -7,7 +7,7 @@ import { BroadcastStream } from "../models/broadcast_stream.ts";
 import { type CastDevice, undeclaredCapabilities } from "../models/cast_device.ts";
 import { CastFailure } from "../models/cast_failure.ts";
 import type { CastMediaRequest } from "../models/cast_media_request.ts";
-import type { CastCommandIds, CastProtocolController } from "../models/cast_protocol_controller.ts";
+import type { CastCommandIds, CastProtocolController, ConnectOptions } from "../models/cast_protocol_controller.ts";
 import {
   type CastSessionState,
   castConnectionStates,
@@ -16,7 +16,7 @@ import {
   idleCastSessionState,
 } from "../models/cast_session_state.ts";
 import { memberOr, readCastFailure } from "../models/read_failure.ts";
-import { type RunningFilm, readRunningFilm, rememberRunningFilm } from "./running_film.ts";
+import type { RunningCast } from "../models/running_cast.ts";
 
 const protocol = "googleCast";
 /** How long to wait before each look for the session after the application comes back. */
@@ -34,12 +34,13 @@ export class GoogleCastController implements CastProtocolController {
   #requestId = 0;
   #initialized = false;
   #resyncRunning = false;
-  /** What a page before this one sent. */
-  #running: RunningFilm | null = null;
+  /** What the receiver was given before it was connected. */
+  #running: RunningCast | null = null;
 
-  async initialize(): Promise<void> {
+  async initialize(running: RunningCast | null): Promise<void> {
     if (this.#initialized) return;
     this.#initialized = true;
+    this.#running = running;
     platform().lifecycle.onChange((state) => {
       if (state === "resumed") void this.#resync();
     });
@@ -53,7 +54,6 @@ export class GoogleCastController implements CastProtocolController {
     platform()
       .events(channelNames.castSession)
       .listen({ data: (report) => this.#takeReport(report), error: failed });
-    this.#running = await readRunningFilm();
     await this.#ask("initialize", { stopOnAppTerminated: this.#stopOnAppTerminated });
   }
 
@@ -65,10 +65,11 @@ export class GoogleCastController implements CastProtocolController {
     await this.#ask("stopDiscovery", {});
   }
 
-  async connect(device: CastDevice, generationId: number): Promise<void> {
+  async connect(device: CastDevice, generationId: number, { running, isReconnect }: ConnectOptions): Promise<void> {
     this.#generationId = generationId;
+    this.#running = running;
     this.#publish({ ...idleCastSessionState(protocol), connection: "connecting", generationId, device });
-    await this.#ask("connect", { deviceId: device.id, generationId });
+    await this.#ask("connect", { deviceId: device.id, generationId, ...(isReconnect && { isReconnect }) });
   }
 
   async load(request: CastMediaRequest, ids: CastCommandIds): Promise<void> {
@@ -100,8 +101,6 @@ export class GoogleCastController implements CastProtocolController {
       durationMs: duration === null ? null : Math.round(duration),
       positionMs: Math.round(request.startPosition),
     });
-    const { sessionId, media } = this.#session;
-    if (sessionId !== null && media === request) await rememberRunningFilm({ sessionId, media });
   }
 
   async play(ids: CastCommandIds): Promise<void> {

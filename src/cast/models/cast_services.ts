@@ -1,16 +1,7 @@
 import type { CastDevice } from "./cast_device.ts";
-import type { CastMediaRequest, CastSubtitleTrack } from "./cast_media_request.ts";
+import type { CastGatewaySession } from "./cast_gateway_session.ts";
+import type { CastMediaRequest } from "./cast_media_request.ts";
 import type { EventStream } from "./cast_protocol_controller.ts";
-
-/** How a receiver reaches a source that it can't read itself. */
-export interface CastGatewaySession {
-  readonly sessionId: string;
-  readonly url: string;
-  readonly subtitles: readonly CastSubtitleTrack[];
-  readonly gatewayMimeType: string | null;
-  readonly hlsSegmentFormat: string | null;
-  readonly hlsVideoSegmentFormat: string | null;
-}
 
 /** A sound or subtitle that the gateway found in a source. */
 export interface CastGatewayTrack {
@@ -23,6 +14,8 @@ export interface CastGatewayTrack {
 /** Passes on what receivers can't read themselves. */
 export interface CastSenderGateway {
   openGatewaySession(request: CastMediaRequest, receiver: CastDevice): Promise<CastGatewaySession>;
+  /** One that a page before this one has opened. */
+  adoptGatewaySession(session: CastGatewaySession): void;
   /** Answers the gateway's status text. */
   renewGatewaySource(sessionId: string, url: string, headers: Readonly<Record<string, string>> | null): Promise<string>;
   releaseGatewaySession(sessionId: string): Promise<void>;

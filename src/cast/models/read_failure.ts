@@ -1,13 +1,27 @@
 import { textOr } from "../../shared/json/lenient_json.ts";
+import { pick } from "../../ui_kit/texts/app_localizations.ts";
 import { type CastErrorCode, CastFailure, castErrorCodes } from "./cast_failure.ts";
 
-/** The failure that a refusal or a report tells; `otherwise` is the text of one without. */
+const spanishReasons: Readonly<Record<CastErrorCode, string>> = {
+  unavailable: "El receptor no está disponible.",
+  discoveryFailed: "No se pudo buscar receptores.",
+  connectionFailed: "No se pudo conectar con el receptor.",
+  connectionLost: "Se perdió la conexión con el receptor.",
+  unsupportedMedia: "El receptor no admite este contenido.",
+  gatewayFailed: "No se pudo preparar la fuente para el receptor.",
+  loadFailed: "El receptor no pudo reproducir el contenido.",
+  commandFailed: "El receptor rechazó la orden.",
+  timeout: "El receptor no respondió a tiempo.",
+  cancelled: "La orden fue reemplazada por otra.",
+  unknown: "El receptor informó de un error.",
+};
+
+/** The failure that a refusal or a report tells, whose own words are English; `otherwise` is the text of one without. */
 export function readCastFailure(told: Readonly<Record<string, unknown>>, otherwise: string): CastFailure {
-  return new CastFailure(
-    memberOr<CastErrorCode>(castErrorCodes, told.errorCode, "unknown"),
-    textOr(told.message, otherwise),
-    { retryable: told.retryable === true },
-  );
+  const code = memberOr<CastErrorCode>(castErrorCodes, told.errorCode, "unknown");
+  const message = textOr(told.message, null);
+  const text = message === null ? otherwise : pick(spanishReasons[code], message);
+  return new CastFailure(code, text, { retryable: told.retryable === true });
 }
 
 /** The member of that very name. */

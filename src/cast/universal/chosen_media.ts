@@ -1,8 +1,9 @@
 import { errorText, log } from "../../shared/log.ts";
 import { type CastDevice, requiresAirPlay2Transport, undeclaredCapabilities } from "../models/cast_device.ts";
 import { CastFailure } from "../models/cast_failure.ts";
+import type { CastGatewaySession } from "../models/cast_gateway_session.ts";
 import { type CastMediaRequest, copyCastRequest, requiresGateway } from "../models/cast_media_request.ts";
-import type { CastGatewaySession, CastSenderGateway } from "../models/cast_services.ts";
+import type { CastSenderGateway } from "../models/cast_services.ts";
 
 interface ChosenMedia {
   readonly request: CastMediaRequest;

@@ -5,6 +5,7 @@ import type { CastDevice, CastProtocol } from "../models/cast_device.ts";
 import { CastFailure } from "../models/cast_failure.ts";
 import type { CastProtocolController, EventStream } from "../models/cast_protocol_controller.ts";
 import type { CastSessionState } from "../models/cast_session_state.ts";
+import type { RunningCast } from "../models/running_cast.ts";
 
 interface ProtocolListener {
   onState(state: CastSessionState): void;
@@ -39,9 +40,10 @@ export class ProtocolControllers {
     return [...(this.#initialized ? this.#available : this.#controllers.keys())];
   }
 
-  async initialize(): Promise<void> {
+  /** `running`: what a page before this one left running. */
+  async initialize(running: RunningCast | null): Promise<void> {
     if (this.#initialized) return;
-    this.#initializing ??= this.#initializeAll();
+    this.#initializing ??= this.#initializeAll(running);
     await this.#initializing;
   }
 
@@ -72,13 +74,13 @@ export class ProtocolControllers {
     await Promise.all(controllers.map(action));
   }
 
-  async #initializeAll(): Promise<void> {
+  async #initializeAll(running: RunningCast | null): Promise<void> {
     let firstFailure: CastFailure | null = null;
     for (const controller of this.#controllers.values()) {
       const { protocol } = controller;
       const subscriptions = this.#listenTo(controller);
       try {
-        await controller.initialize();
+        await controller.initialize(running?.device.protocol === protocol ? running : null);
         this.#available.add(protocol);
       } catch (error) {
         for (const stop of subscriptions) stop();

@@ -1,13 +1,16 @@
-import { beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { setLogSink } from "../../shared/log.ts";
 import { BroadcastStream } from "../models/broadcast_stream.ts";
 import { type CastDevice, type CastProtocol, undeclaredCapabilities } from "../models/cast_device.ts";
 import { CastFailure } from "../models/cast_failure.ts";
+import type { CastGatewaySession } from "../models/cast_gateway_session.ts";
 import type { CastMediaRequest } from "../models/cast_media_request.ts";
 import type { CastCommandIds, CastProtocolController } from "../models/cast_protocol_controller.ts";
-import type { CastGatewaySession, CastSenderGateway } from "../models/cast_services.ts";
+import type { CastSenderGateway } from "../models/cast_services.ts";
 import { type CastSessionState, idleCastSessionState } from "../models/cast_session_state.ts";
+import type { RunningCast } from "../models/running_cast.ts";
 import { castRequest } from "../testing/cast_request.ts";
+import { type RecordedPlatform, startRecordedPlatform } from "../testing/recorded_platform.ts";
 import { UniversalCastController } from "./universal_cast_controller.ts";
 
 /** A protocol whose receivers answer when the test says so. */
@@ -31,7 +34,14 @@ class TestProtocol implements CastProtocolController {
     this.sessionStates.emit({ ...idleCastSessionState(protocol), connection: "connected", generationId, ...changes });
   }
 
-  initialize = () => this.#answer("initialize");
+  running: RunningCast | null = null;
+
+  initialize(running: RunningCast | null): Promise<void> {
+    this.running = running;
+    if (running) this.report({ playback: "playing", media: running.media, device: running.device, position: 5000 });
+    return this.#answer("initialize");
+  }
+
   startDiscovery = () => this.#answer("startDiscovery");
   stopDiscovery = () => this.#answer("stopDiscovery");
   play = () => this.#answer("play");
@@ -77,8 +87,20 @@ class TestGateway implements CastSenderGateway {
   }
 
   answer(index: number): void {
-    const own = { subtitles: [], gatewayMimeType: "video/mp4", hlsSegmentFormat: null, hlsVideoSegmentFormat: null };
+    const own = {
+      subtitles: [],
+      leases: [],
+      gatewayMimeType: "video/mp4",
+      hlsSegmentFormat: null,
+      hlsVideoSegmentFormat: null,
+    };
     this.opened[index]!.resolve({ ...own, sessionId: `${index}`, url: `http://gateway/${index}` });
+  }
+
+  adopted: string | null = null;
+
+  adoptGatewaySession({ sessionId }: CastGatewaySession): void {
+    this.adopted = sessionId;
   }
 
   renewGatewaySource = async () => "renewed";
@@ -96,6 +118,7 @@ const receiver = (protocol: CastProtocol, name = "TV"): CastDevice => {
 const viaGateway = castRequest({ headers: { Referer: "x" } });
 const settled = () => new Promise((resolve) => setTimeout(resolve));
 
+let device: RecordedPlatform;
 let google: TestProtocol;
 let dlna: TestProtocol;
 let gateway: TestGateway;
@@ -103,11 +126,14 @@ let cast: UniversalCastController;
 
 beforeEach(async () => {
   setLogSink(null);
+  device = await startRecordedPlatform(["keepRunningCast", "readRunningCast"]);
   google = new TestProtocol("googleCast");
   dlna = new TestProtocol("dlna");
   gateway = new TestGateway();
   cast = new UniversalCastController([google, dlna], gateway);
 });
+
+afterEach(() => device.close());
 
 async function connected(): Promise<void> {
   await cast.initialize();
@@ -232,4 +258,55 @@ test("a session that began elsewhere is taken over; commands need a connection t
   await expect(cast.play()).rejects.toMatchObject({ errorCode: "connectionFailed" });
   google.report({ connection: "disconnected" });
   expect(await cast.renewCastSource("http://new", null)).toBe("unsupported");
+});
+
+/** What the host has been given last. */
+const kept = () => {
+  const { args } = device.calls.findLast(({ method }) => method === "keepRunningCast")!;
+  return (args as { text: string | null }).text;
+};
+
+async function playing(request: CastMediaRequest): Promise<void> {
+  const load = cast.loadCastMedia(request);
+  await settled();
+  if (request === viaGateway) gateway.answer(0);
+  await settled();
+  google.loads.at(-1)!.done.resolve();
+  await load;
+}
+
+test("a new page steers what the one before it has sent, and gives back its gateway session", async () => {
+  await connected();
+  await playing(viaGateway);
+  await vi.waitFor(() => expect(kept()).toContain("http://gateway/0"));
+  device.answers.readRunningCast = { ok: true, text: kept()! };
+
+  google = new TestProtocol("googleCast");
+  cast = new UniversalCastController([google, dlna], gateway);
+  await cast.initialize();
+  expect(cast.currentState.value).toMatchObject({
+    playback: "playing",
+    media: { title: "Film" },
+    device: { name: "TV" },
+  });
+  expect([dlna.running, gateway.adopted]).toEqual([null, "0"]);
+  await cast.pause();
+  await cast.stopCast();
+  expect(gateway.released).toEqual(["0"]);
+  await vi.waitFor(() => expect(kept()).toBeNull());
+});
+
+test.each([
+  { position: 191_000, goesOnAt: 191_000 },
+  { position: 595_000, goesOnAt: 0 },
+])("a film that the receiver stopped at $position goes on at $goesOnAt", async ({ position, goesOnAt }) => {
+  await connected();
+  const media = castRequest({});
+  await playing(media);
+  const { requestId } = google.loads[0]!.ids;
+  google.report({ playback: "playing", requestId, media, position, duration: 600_000 });
+  google.report({ playback: "ended", requestId, media, position: 0, duration: 600_000 });
+  void cast.play();
+  await settled();
+  expect(google.loads[1]!.request).toEqual({ ...media, startPosition: goesOnAt });
 });

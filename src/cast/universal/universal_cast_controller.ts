@@ -5,17 +5,20 @@ import type { AirPlayDiagnosticsReport } from "../models/airplay_diagnostics.ts"
 import { BroadcastStream } from "../models/broadcast_stream.ts";
 import type { CastDevice, CastProtocol } from "../models/cast_device.ts";
 import { CastFailure } from "../models/cast_failure.ts";
-import type { CastMediaRequest } from "../models/cast_media_request.ts";
+import type { CastGatewaySession } from "../models/cast_gateway_session.ts";
+import { type CastMediaRequest, copyCastRequest } from "../models/cast_media_request.ts";
 import type { CastCommandIds, CastProtocolController, EventStream } from "../models/cast_protocol_controller.ts";
-import type { CastGatewaySession, CastSenderGateway } from "../models/cast_services.ts";
+import type { CastSenderGateway } from "../models/cast_services.ts";
 import {
   type CastSessionState,
   changedSessionState,
   idleCastSessionState,
   isSessionConnected,
 } from "../models/cast_session_state.ts";
+import type { RunningCast } from "../models/running_cast.ts";
 import { chooseMedia } from "./chosen_media.ts";
 import { ProtocolControllers } from "./protocol_controllers.ts";
+import { RunningCasts } from "./running_casts.ts";
 
 /** One command of the current generation has ended, well or not. */
 type CastCommandDone = Readonly<Record<string, never>>;
@@ -29,9 +32,11 @@ export class UniversalCastController {
   readonly #gateway: CastSenderGateway;
   readonly #sessionStates = new BroadcastStream<CastSessionState>();
   readonly #commandDone = new BroadcastStream<CastCommandDone>();
+  readonly #running = new RunningCasts();
   readonly #currentState = signal(idleCastSessionState("googleCast"));
   #activeController: CastProtocolController | null = null;
   #gatewaySession: CastGatewaySession | null = null;
+  #takingUp: Promise<RunningCast | null> | null = null;
   #generationId = 0;
   #requestCounter = 0;
   #latestConnect = 0;
@@ -72,9 +77,11 @@ export class UniversalCastController {
     return this.#protocols.available;
   }
 
-  /** Fails only when no protocol works here; a second call does nothing. */
+  /** Fails only when no protocol works here; a second call does nothing. What a page before this one cast goes on. */
   async initialize(): Promise<void> {
-    await this.#protocols.initialize();
+    this.#takingUp ??= this.#takeUpRunning();
+    await this.#protocols.initialize(await this.#takingUp);
+    if (!this.#activeController) await this.#dropGatewaySession();
   }
 
   async startDiscovery(protocol?: CastProtocol): Promise<void> {
@@ -86,7 +93,7 @@ export class UniversalCastController {
   }
 
   /** Whether the receiver really answers is told by `sessionStates`. */
-  async connect(device: CastDevice): Promise<void> {
+  async connect(device: CastDevice, { isReconnect = false } = {}): Promise<void> {
     this.#protocols.requireInitialized();
     const controller = this.controllerFor(device.protocol);
     while (this.#activeController && this.#activeController !== controller) {
@@ -101,7 +108,9 @@ export class UniversalCastController {
       generationId: this.#generationId,
       device,
     });
-    await this.#runCommand("connect", () => controller.connect(device, this.#generationId));
+    await this.#runCommand("connect", () =>
+      controller.connect(device, this.#generationId, { running: this.#running.on(device), isReconnect }),
+    );
   }
 
   async loadCastMedia(request: CastMediaRequest): Promise<void> {
@@ -122,18 +131,23 @@ export class UniversalCastController {
     }
     this.#gatewaySession = chosen.session;
     try {
-      await this.#runCommand(
-        "load",
-        (requestId) => controller.load(chosen.request, { generationId, requestId }),
-        () => load === this.#latestLoad,
-      );
+      await this.#send(chosen.request, controller);
     } catch (failure) {
+      if (load === this.#latestLoad) this.#running.forget();
       if (chosen.session && this.#gatewaySession === chosen.session) await this.#dropGatewaySession();
       throw failure;
     }
   }
 
+  /** A film that was stopped at the receiver goes on where it was. */
   async play(): Promise<void> {
+    const { playback, media } = this.#currentState.value;
+    if (media && (playback === "ended" || playback === "idle")) {
+      const request = copyCastRequest(media, { startPosition: this.#running.resumePosition });
+      this.#latestLoad++;
+      await this.#send(request, this.#requireActiveController());
+      return;
+    }
     await this.#command("play", (controller, ids) => controller.play(ids));
   }
 
@@ -153,6 +167,7 @@ export class UniversalCastController {
 
   /** Ends what the receiver plays. */
   async stopCast(): Promise<void> {
+    this.#running.forget();
     await this.#end((controller, generationId) => controller.stop(generationId));
   }
 
@@ -214,8 +229,32 @@ export class UniversalCastController {
     const hasEnded = state.connection === "disconnected" || state.connection === "failed";
     if (hasEnded || (isSessionConnected(before) && !isSessionConnected(state))) {
       this.#activeController = null;
+      this.#running.leave();
       void this.#dropGatewaySession();
     }
+  }
+
+  async #takeUpRunning(): Promise<RunningCast | null> {
+    const running = await this.#running.read();
+    this.#gatewaySession = running?.gatewaySession ?? null;
+    if (this.#gatewaySession) this.#gateway.adoptGatewaySession(this.#gatewaySession);
+    return running;
+  }
+
+  /** What is superseded by a later film ends without a word in the session's state. */
+  async #send(media: CastMediaRequest, controller: CastProtocolController): Promise<void> {
+    const load = this.#latestLoad;
+    const generationId = this.#generationId;
+    const { device, sessionId } = this.#currentState.value;
+    const { startPosition: position, duration } = media;
+    if (device) {
+      this.#running.begin({ device, sessionId, media, gatewaySession: this.#gatewaySession, position, duration });
+    }
+    await this.#runCommand(
+      "load",
+      (requestId) => controller.load(media, { generationId, requestId }),
+      () => load === this.#latestLoad,
+    );
   }
 
   async #command(
@@ -271,6 +310,7 @@ export class UniversalCastController {
       await leave(controller, ++this.#generationId);
     } finally {
       if (connect === this.#latestConnect) {
+        this.#running.leave();
         await this.#dropGatewaySession();
         this.#activeController = null;
         this.#publish(idleCastSessionState(controller.protocol));
@@ -280,12 +320,15 @@ export class UniversalCastController {
 
   #publish(state: CastSessionState): void {
     this.#currentState.value = state;
+    this.#running.note(state);
     this.#sessionStates.emit(state);
   }
 
   async #dropGatewaySession(): Promise<void> {
     const session = this.#gatewaySession;
     this.#gatewaySession = null;
+    // Without it the film doesn't go on for long
+    if (session) this.#running.forget();
     await this.#release(session);
   }
 

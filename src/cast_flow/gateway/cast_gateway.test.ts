@@ -22,6 +22,9 @@ const receiver: CastDevice = {
   ...{ id: "1", name: "Salón", address: "127.0.0.1", port: 8009, protocol: "dlna" },
   ...{ model: null, description: null, capabilities: undeclaredCapabilities, extra: {} },
 };
+const webVtt = "WEBVTT\n\n00:01.000 --> 00:02.500\n<i>Tom</i> &amp; Ana\n";
+/** For those receivers that know no other kind. */
+const srt = "1\n00:00:01,000 --> 00:00:02,500\n<i>Tom</i> & Ana\n\n";
 let folder: string;
 let core: NativeCore;
 let device: TestPlatform;
@@ -33,7 +36,7 @@ beforeEach(async () => {
   setLogSink(null);
   folder = await mkdtemp(join(tmpdir(), "lumora-cast-"));
   await writeFile(join(folder, "film.mp3"), "ID3 film");
-  await writeFile(join(folder, "a.vtt"), "WEBVTT\n");
+  await writeFile(join(folder, "a.vtt"), webVtt);
   core = createHostCore({
     settings: { ...readSettings(), engineUrl: "" },
     dataFolder: folder,
@@ -79,15 +82,15 @@ const requestFor = (changes: Partial<CastMediaRequest> = {}): CastMediaRequest =
 
 test("a file and its subtitles are served until the session is released; the guard ends 8 s later", async () => {
   const track = { label: "a", language: "es", mimeType: "text/vtt", isDefault: false };
-  const site = await webService((_, response) => void response.end("WEBVTT\n"));
+  const site = await webService((_, response) => void response.end(webVtt));
   const urls = [`${site.url}/a?b`, "content://lumora/1/a.vtt", `file://${folder}/a.vtt`];
   const request = requestFor({ subtitles: urls.map((url) => ({ ...track, url })) });
   const session = await gateway.openGatewaySession(request, receiver);
-  for (const { url } of session.subtitles) expect(await (await fetch(url)).text()).toBe("WEBVTT\n");
+  for (const { url } of session.subtitles) expect(await (await fetch(url)).text()).toBe(srt);
   expect(session.subtitles.map(({ url }) => /\/([lr]\/[^/]*)$/.exec(url)?.[1])).toEqual([
-    `r/${Buffer.from(urls[0]!).toString("base64url")}`,
-    "l/subtitle-1",
-    "l/subtitle-2",
+    `r/${Buffer.from(urls[0]!).toString("base64url")}.srt`,
+    "l/subtitle-1.srt",
+    "l/subtitle-2.srt",
   ]);
   expect(await (await fetch(session.url)).text()).toBe("ID3 film");
   expect(await gateway.renewGatewaySource("unknown", "https://a.b/c", null).catch(({ cause }) => cause)).toBe(

@@ -1,9 +1,10 @@
 import { BroadcastStream } from "../../cast/models/broadcast_stream.ts";
 import type { CastDevice } from "../../cast/models/cast_device.ts";
 import { CastFailure } from "../../cast/models/cast_failure.ts";
+import type { CastGatewaySession } from "../../cast/models/cast_gateway_session.ts";
 import type { CastMediaRequest, CastSubtitleTrack } from "../../cast/models/cast_media_request.ts";
 import type { EventStream } from "../../cast/models/cast_protocol_controller.ts";
-import type { CastGatewaySession, CastGatewayTrack, CastSenderGateway } from "../../cast/models/cast_services.ts";
+import type { CastGatewayTrack, CastSenderGateway } from "../../cast/models/cast_services.ts";
 import { PendingRequestTable, SignalTimeoutError, send, signalStream } from "../../core_bridge/index.ts";
 import {
   type SharedMediaManifestCache,
@@ -16,6 +17,7 @@ import { log } from "../../shared/log.ts";
 import type { FromCore } from "../../shared/messages/index.ts";
 import { subtitleFileForUri } from "../../shared/subtitles/files/subtitle_file_names.ts";
 import { webAddress } from "../../shared/web_address.ts";
+import { pick } from "../../ui_kit/index.ts";
 import { isHlsRequest } from "../media/mime_types.ts";
 import { GatewayGuard } from "./gateway_guard.ts";
 import { closeLeases, leaseLocalFile } from "./local_file_lease.ts";
@@ -84,6 +86,11 @@ export class CastGateway implements CastSenderGateway {
     }
   }
 
+  adoptGatewaySession(session: CastGatewaySession): void {
+    this.#note(session);
+    this.#guard.adopt();
+  }
+
   async releaseGatewaySession(sessionId: string): Promise<void> {
     try {
       await this.sendGatewayCommand("release", { sessionId });
@@ -144,16 +151,23 @@ export class CastGateway implements CastSenderGateway {
       const url = textOr(answer.url, null);
       if (!sessionId || !url) throw gatewayFailure("The LAN gateway returned an invalid session.");
       const base = textOr(answer.resourceBaseUrl, url);
-      const subtitles = request.subtitles.map((track, index) => ({ ...track, url: resourceUrl(base, track, index) }));
-      this.#openSessions.add(sessionId);
-      if (leases.length > 0) this.#leases.set(sessionId, leases);
-      return {
+      const subtitles = request.subtitles.map((track, index) => {
+        const url = resourceUrl(base, track, index);
+        // Renderers read no other kind
+        return receiver.protocol === "dlna"
+          ? { ...track, url: `${url}.srt`, mimeType: "application/x-subrip" }
+          : { ...track, url };
+      });
+      const session = {
         sessionId,
         url,
         subtitles,
         gatewayMimeType: textOr(answer.gatewayMimeType, null),
         ...segmentFormatsOf(answer),
+        leases,
       };
+      this.#note(session);
+      return session;
     } catch (error) {
       if (sessionId) await this.#drop(sessionId);
       await closeLeases(leases);
@@ -173,6 +187,11 @@ export class CastGateway implements CastSenderGateway {
     });
     if (!ok) throw gatewayFailure(message, errorCode);
     return objectOrEmpty(parseJsonOrNull(payloadJson));
+  }
+
+  #note({ sessionId, leases }: CastGatewaySession): void {
+    this.#openSessions.add(sessionId);
+    this.#leases.set(sessionId, leases);
   }
 
   /** Comes without having been asked for. */
@@ -234,8 +253,16 @@ export class CastGateway implements CastSenderGateway {
   }
 }
 
+const spanishReasons = new Map([
+  ["localTranscodeRequired", "El receptor no conoce el códec de este video."],
+  ["originAuthorizationFailed", "La fuente ya no permite el acceso."],
+  ["notMedia", "La fuente no contiene un video que se pueda leer."],
+]);
+
+/** `message` is the gateway's own, in English. */
 function gatewayFailure(message: string, cause?: string): CastFailure {
-  return new CastFailure("gatewayFailed", message, { cause });
+  const spanish = spanishReasons.get(cause ?? "") ?? "No se pudo leer la fuente.";
+  return new CastFailure("gatewayFailed", pick(spanish, message), { cause });
 }
 
 function segmentFormatsOf({ hlsSegmentFormat, hlsVideoSegmentFormat }: JsonObject) {

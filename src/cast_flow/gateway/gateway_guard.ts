@@ -17,6 +17,11 @@ export class GatewayGuard {
     await this.#set(shown);
   }
 
+  /** A page before this one has started it. */
+  adopt(): void {
+    this.#isOn = true;
+  }
+
   async stop(): Promise<void> {
     if (this.#isOn) await this.#set(null);
   }

@@ -69,8 +69,13 @@ export class CastDelivery {
     });
   }
 
-  pickTracks(question: Omit<TrackQuestion, "bottomInset">) {
-    return this.#parts.tracks.pickCastTracks({ ...question, bottomInset: this.#parts.bottomInset() });
+  pickTracks(question: Omit<TrackQuestion, "bottomInset" | "protocol">) {
+    const { tracks, receiver, bottomInset } = this.#parts;
+    return tracks.pickCastTracks({
+      ...question,
+      bottomInset: bottomInset(),
+      protocol: receiver.session.peek().protocol,
+    });
   }
 
   /**

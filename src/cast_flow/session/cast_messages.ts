@@ -1,3 +1,4 @@
+import { platform } from "../../platform/index.ts";
 import { find } from "../../services/registry.ts";
 import { CastIcon, pick, type SnackBarHandle, type SnackBarOptions, showSnackBar } from "../../ui_kit/index.ts";
 
@@ -22,8 +23,8 @@ export class CastMessages {
     this.showCastSnackBar(text, { icon: CastIcon, durationMs: 6000 });
   }
 
-  showCastLossNotice(continueHere: () => void): void {
-    this.showCastSnackBar(pick("La transmisión se desconectó.", "The cast disconnected."), {
+  showCastLossNotice(continueHere: () => void): SnackBarHandle {
+    return this.showCastSnackBar(pick("La transmisión se desconectó.", "The cast disconnected."), {
       action: { label: pick("Continuar aquí", "Continue here"), run: continueHere },
       keep: true,
     });
@@ -40,11 +41,7 @@ export class CastMessages {
     this.#hasNoticedProxy = true;
     const box = find("persistentBox");
     if ((await box.get(proxyNoticeKey).catch(() => null)) === true) return;
-    const text = pick(
-      "Esta fuente se transmite mediante tu teléfono. Mantén Lumora abierta y no la cierres desde aplicaciones recientes mientras se reproduce en el receptor.",
-      "This source is cast through your phone. Keep Lumora open and do not close it from recent apps while it plays on the receiver.",
-    );
-    this.#proxyNotice = this.showCastSnackBar(text, {
+    this.#proxyNotice = this.showCastSnackBar(passedOnText(), {
       action: {
         label: pick("No volver a mostrar", "Don't show again"),
         run: () => void box.set(proxyNoticeKey, true),
@@ -52,4 +49,17 @@ export class CastMessages {
       keep: true,
     });
   }
+}
+
+function passedOnText(): string {
+  if (/Android|iPhone|iPad|Mobile/.test(platform().device.userAgent)) {
+    return pick(
+      "Esta fuente se transmite mediante tu teléfono. Mantén Lumora abierta y no la cierres desde aplicaciones recientes mientras se reproduce en el receptor.",
+      "This source is cast through your phone. Keep Lumora open and do not close it from recent apps while it plays on the receiver.",
+    );
+  }
+  return pick(
+    "Esta fuente se transmite mediante este equipo. Lumora tiene que seguir en marcha aquí mientras se reproduce en el receptor.",
+    "This source is cast through this computer. Lumora has to keep running here while it plays on the receiver.",
+  );
 }

@@ -1,3 +1,4 @@
+import type { CastProtocol } from "../../cast/models/cast_device.ts";
 import type { CastMediaRequest, CastSubtitleTrack } from "../../cast/models/cast_media_request.ts";
 import type { CastGatewayTrack } from "../../cast/models/cast_services.ts";
 import type { TarvixSubtitlesSource } from "../../player/subtitles/subtitle_source.ts";
@@ -14,6 +15,7 @@ export interface TrackQuestion {
   readonly areSubtitlesDoubtful?: boolean;
   readonly item: ItemBox | null;
   readonly bottomInset: number;
+  readonly protocol: CastProtocol;
   /** Aborted when nobody waits for the answer any more. */
   readonly signal: AbortSignal;
 }

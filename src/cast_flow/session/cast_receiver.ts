@@ -19,7 +19,7 @@ const reconnectLimitMs = 20_000;
 /** What casting needs of the receivers. */
 export type CastReceivers = Pick<
   UniversalCastController,
-  "initialize" | "connect" | "loadCastMedia" | "renewCastSource" | "sessionStates"
+  "initialize" | "connect" | "disconnectCast" | "loadCastMedia" | "renewCastSource" | "sessionStates"
 >;
 
 /** The receiver that the user chose: reached again when it broke off, and given one film at a time. */
@@ -61,7 +61,7 @@ export class CastReceiver {
     const late = Promise.withResolvers<never>();
     const timer = setTimeout(() => late.reject(new Error("the receiver doesn't answer")), reconnectLimitMs);
     try {
-      await Promise.race([this.#receivers.connect(device), late.promise]);
+      await Promise.race([this.#receivers.connect(device, { isReconnect: true }), late.promise]);
     } catch (error) {
       log(`Cast reconnect failed: ${errorText(error)}`);
       return false;

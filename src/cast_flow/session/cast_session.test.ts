@@ -6,6 +6,7 @@ import { createDataSource } from "../../player/sources/data_source.ts";
 import type { TarvixDataSourceType } from "../../player/sources/source_kinds.ts";
 import { defaultTorrentOptions } from "../../player/sources/torrent_options.ts";
 import { ProgItem } from "../../shared/messages/index.ts";
+import { currentSnackBar } from "../../ui_kit/overlays/messages.ts";
 import { createScriptedCast, source, television, titleItem } from "../testing/scripted_cast.ts";
 
 let tv: ReturnType<typeof createScriptedCast>;
@@ -203,6 +204,26 @@ test("Once the television is further on, its place counts, also for the player h
   expect(tv.messages).toEqual(["The cast disconnected."]);
 });
 
+test("A television out of reach has its film offered here at once, and not again when it is lost for good", async () => {
+  tv.local.place = { progressId: "1", address: "", position: 10 * minute, duration: hour };
+  await tv.cast(film, five);
+  await settle();
+  await playOn(20 * minute);
+  tv.report({ connection: "suspended" });
+  await settle(1000);
+  tv.report({ connection: "connected" });
+  await settle(10_000);
+  expect(tv.messages).toEqual([]);
+  tv.report({ connection: "suspended" });
+  await settle(3000);
+  expect(tv.messages).toEqual(["The cast disconnected."]);
+  const { action } = currentSnackBar.value!.options;
+  tv.report({ connection: "failed" });
+  expect(tv.messages).toHaveLength(1);
+  action!.run();
+  expect(tv.local.continuedAt).toBe(20 * minute);
+});
+
 test("A receiver that is lost while a film is prepared is reached again, unless the user left it", async () => {
   const cases = [
     { connections: ["failed"], isSent: true },
@@ -267,7 +288,7 @@ test("An origin that refuses the gateway is asked for a new address; what the us
   await settle(2 * minute);
   expect(sent()).toEqual(["a.mp4", "b.mp4", "/films/a.mkv"]);
   expect(tv.messages).toEqual([
-    "This source is cast through your phone. Keep Lumora open and do not close it from recent apps while it plays on the receiver.",
+    "This source is cast through this computer. Lumora has to keep running here while it plays on the receiver.",
     expect.stringContaining("The file could not be sent to the receiver."),
   ]);
 });

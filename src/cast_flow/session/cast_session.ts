@@ -4,7 +4,7 @@ import { type CastSessionState, isSessionConnected } from "../../cast/models/cas
 import type { TarvixDataSource } from "../../player/sources/data_source.ts";
 import { find } from "../../services/registry.ts";
 import { errorText, log } from "../../shared/log.ts";
-import { pick } from "../../ui_kit/index.ts";
+import { pick, type SnackBarHandle } from "../../ui_kit/index.ts";
 import type {
   CastSessionController,
   CastSources,
@@ -22,6 +22,7 @@ import { CastReceiver } from "./cast_receiver.ts";
 import type { CastConnectionChange } from "./cast_statuses.ts";
 import { DirectCast, directFailureText } from "./direct_cast.ts";
 import { HeldTorrent } from "./held_torrent.ts";
+import { LossNotice } from "./loss_notice.ts";
 import { castOpenContent } from "./open_content_cast.ts";
 import { originRefusal } from "./origin_refusal.ts";
 import { SessionLossJudge } from "./session_loss.ts";
@@ -41,6 +42,7 @@ export class CastSession implements CastSessionController {
   readonly #statuses = new StatusBoard();
   readonly #messages = new CastMessages(() => this.castBarsBottomInset());
   readonly #loss = new SessionLossJudge();
+  readonly #lossNotice = new LossNotice((position) => this.#offerToContinue(position));
   readonly #delivery: CastDelivery;
   readonly #torrent: HeldTorrent;
   readonly #title: TitleCast;
@@ -208,6 +210,7 @@ export class CastSession implements CastSessionController {
       keepsPreparing: loss === "keepPreparing",
     });
     this.#progress.note(state);
+    this.#lossNotice.note(state);
     if (loss === "stop") this.#endWithReceiver(previous);
     else if (loss) this.#forgetReceiverSession();
     else if (!this.#title.sources.takeLateStart(state)) {
@@ -255,9 +258,7 @@ export class CastSession implements CastSessionController {
 
   /** The user left the receiver, or it is gone while it played. */
   #endWithReceiver(previous: CastSessionState): void {
-    const attempt = this.#attempts.current.peek();
-    const wasPlayingTitle = attempt?.kind === "title" && attempt.phase.peek() === "playing" && previous.media !== null;
-    const { progressId } = this.#progress;
+    if (previous.media) this.#lossNotice.end();
     this.#receiver.lastDevice = null;
     this.#forgetReceiverSession();
     this.#title.sources.stop();
@@ -265,9 +266,23 @@ export class CastSession implements CastSessionController {
     this.#messages.hideProxyNotice();
     void this.#progress.save();
     void this.#torrent.release();
-    const { localPlayback } = this.#parts;
-    if (!wasPlayingTitle || !progressId || !localPlayback.canContinue(progressId)) return;
-    this.#messages.showCastLossNotice(() => void localPlayback.continueAt(previous.position));
+  }
+
+  /** A title that was open here when it went to the receiver. */
+  #offerToContinue(position: number): SnackBarHandle | null {
+    const attempt = this.#attempts.current.peek();
+    const { progressId } = this.#progress;
+    const { localPlayback, receivers } = this.#parts;
+    const isPlayingTitle = attempt?.kind === "title" && attempt.phase.peek() === "playing";
+    if (!isPlayingTitle || !progressId || !localPlayback.canContinue(progressId)) return null;
+    return this.#messages.showCastLossNotice(() => {
+      if (this.#attempts.current.peek() === attempt) {
+        // Whatever it still does, nobody waits for the receiver any more
+        this.#attempts.end();
+        receivers.disconnectCast().catch(() => {});
+      }
+      void localPlayback.continueAt(position);
+    });
   }
 }
 

@@ -123,6 +123,7 @@ export function createScriptedCast() {
         connects.push(name);
         report({ connection: "connected", playback: "idle", media: null, device: television });
       },
+      disconnectCast: async () => report({ connection: "disconnected", playback: "idle", media: null }),
       loadCastMedia: async (media) => {
         loads.push(media);
         await script.load(media);

@@ -1,4 +1,5 @@
 import { useSignal } from "@preact/signals";
+import type { CastProtocol } from "../../cast/models/cast_device.ts";
 import type { CastGatewayTrack } from "../../cast/models/cast_services.ts";
 import {
   AudioTrackIcon,
@@ -31,6 +32,7 @@ interface TrackSheetOptions {
   /** Names the title, so that its translations are kept; null when it has none. */
   readonly mediaKey: string | null;
   readonly bottomInset: number;
+  readonly protocol: CastProtocol;
   /** Nobody waits for the answer any more. */
   readonly signal: AbortSignal;
 }
@@ -40,7 +42,7 @@ export async function showCastTrackSheet(options: TrackSheetOptions): Promise<Ca
   const { bottomInset, signal } = options;
   const closed = new AbortController();
   const sheet = showBottomSheet<CastTrackSelection>({
-    label: title(),
+    label: titleFor(options.protocol),
     class: "track-sheet",
     bottomInset,
     barrierColor: "rgb(0 0 0 / 0.62)",
@@ -88,7 +90,7 @@ function TrackSheet({ options, sheet, signal }: TrackSheetProps) {
   return (
     <>
       <header class="track-sheet__header">
-        <h2>{title()}</h2>
+        <h2>{titleFor(options.protocol)}</h2>
         <PillButton look="plain" icon={CloseIcon} name={pick("Cerrar", "Close")} onTap={() => sheet.close()} />
       </header>
       <div class="track-sheet__audio">
@@ -132,6 +134,8 @@ function TrackSheet({ options, sheet, signal }: TrackSheetProps) {
   );
 }
 
-function title(): string {
-  return pick("Pistas para Chromecast", "Chromecast tracks");
+function titleFor(protocol: CastProtocol): string {
+  return protocol === "googleCast"
+    ? pick("Pistas para Chromecast", "Chromecast tracks")
+    : pick("Pistas para la televisión", "Tracks for the television");
 }

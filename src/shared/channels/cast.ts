@@ -42,8 +42,8 @@ export type CastCalls = {
   initialize: { args: { stopOnAppTerminated: boolean }; result: CastAnswer };
   discover: { args: Record<string, never>; result: CastAnswer };
   stopDiscovery: { args: Record<string, never>; result: CastAnswer };
-  /** The outcome comes as a session report. */
-  connect: { args: { deviceId: string; generationId: number }; result: CastAnswer };
+  /** The outcome comes as a session report. `isReconnect`: nobody chose the receiver anew. */
+  connect: { args: { deviceId: string; generationId: number; isReconnect?: true }; result: CastAnswer };
   /** Answered when the receiver has taken it; how it plays comes as session reports with this `requestId`. */
   load: { args: CastLoad; result: CastAnswer };
   play: { args: CommandIds; result: CastAnswer };
@@ -65,6 +65,9 @@ export type CastCalls = {
   /** Keeps the host running without a page. */
   startGatewayGuard: { args: { mediaTitle: string; receiverName: string }; result: CastAnswer };
   stopGatewayGuard: { args: null; result: CastAnswer };
+  /** Keeps what a receiver was given, for the next page and in memory alone; null: nothing any more. */
+  keepRunningCast: { args: { text: string | null }; result: CastAnswer };
+  readRunningCast: { args: null; result: CastAnswer<{ text: string | null }> };
   /** Makes H.264 video of a source, from the position on, at a port of this machine. */
   startAirPlayVideoSession: { args: AirPlayVideo; result: CastAnswer<{ port: number }> };
   /** The same with five seconds of test video. */

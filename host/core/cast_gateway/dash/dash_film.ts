@@ -1,5 +1,4 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
-import { dashStart } from "../../../../src/shared/dash/dash_start.ts";
 import type { RenewalOutcome } from "../../../../src/shared/media_service/index.ts";
 import { type ExposedFilm, noFormats, sendText } from "../exposed_film.ts";
 import type { FilmParts } from "../film_parts.ts";
@@ -25,9 +24,8 @@ export class DashFilm implements ExposedFilm {
   readonly #options: DashFilmOptions;
   #root: PlaylistText;
   #isFresh = true;
-  /** Their numbers. Only these are passed on. */
-  readonly #sites = new Map<string, number>();
-  readonly #origins: string[] = [];
+  /** Only these are passed on. */
+  readonly #sites: string[] = [];
   /** Where the film lay before, and where it lies now. */
   #moved: { readonly from: string; readonly to: string } | null = null;
 
@@ -39,7 +37,7 @@ export class DashFilm implements ExposedFilm {
   async serve(path: string, request: IncomingMessage, response: ServerResponse): Promise<boolean> {
     if (path === this.fileName) return sendText(request, response, await this.#manifest(), dashType);
     const [, site, rest] = /^d(\d+)(\/.*)$/.exec(path) ?? [];
-    const origin = site && this.#origins[Number(site)];
+    const origin = site && this.#sites[Number(site)];
     if (!origin || rest === undefined) return false;
     const query = /\?.*$/.exec(request.url ?? "")?.[0] ?? "";
     return this.#options.parts.serve(async () => this.#now(origin + rest + query), request, response);
@@ -56,15 +54,14 @@ export class DashFilm implements ExposedFilm {
 
   async #manifest(): Promise<string> {
     // Of a live film it grows
-    if (!this.#isFresh && dashStart(this.#root.text)?.isLive) {
+    if (!this.#isFresh && /<MPD[^>]*\stype\s*=\s*["']dynamic/.test(this.#root.text)) {
       this.#root = await this.#options.readManifest(this.#root.url);
     }
     this.#isFresh = false;
     return manifestForReceiver(this.#root.text, this.#root.url, (address) => {
       const { origin, pathname, search } = new URL(address);
-      const site = this.#sites.get(origin) ?? this.#origins.push(origin) - 1;
-      this.#sites.set(origin, site);
-      return `${this.#options.folder}d${site}${pathname}${search}`;
+      if (!this.#sites.includes(origin)) this.#sites.push(origin);
+      return `${this.#options.folder}d${this.#sites.indexOf(origin)}${pathname}${search}`;
     });
   }
 

@@ -9,6 +9,7 @@ export const lanAddress = networkAddresses()[0]!;
 /** The gateway and a page that uses it. Files of one folder may be cast; document 7 is "film.mp4" there. */
 export function startGateway(folder = "/nowhere") {
   const gateway = createCastGateway({
+    holdStream: () => () => {},
     resolvePath: async (path) => {
       if (!path.startsWith(folder)) throw new Error("forbidden");
       return path;

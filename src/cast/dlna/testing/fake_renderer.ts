@@ -34,6 +34,8 @@ export interface FakeRenderer {
   state: string;
   /** Seconds. */
   position: number;
+  /** Percent. */
+  volume: number;
   /** How many further questions about its state stay without an answer. */
   silences: number;
   /** Actions that it answers with that status. */
@@ -61,6 +63,7 @@ export async function startFakeRenderer(manners: RendererManners): Promise<FakeR
     searches: new Map(),
     state: "NO_MEDIA_PRESENT",
     position: 0,
+    volume: 20,
     silences: 0,
     refusals: new Map(),
     async close() {
@@ -70,12 +73,14 @@ export async function startFakeRenderer(manners: RendererManners): Promise<FakeR
     },
   };
 
+  let address = "";
   const former = { position: 0, until: 0 };
   const toldPosition = () => (Date.now() < former.until ? former.position : fake.position);
 
   const effects: Record<string, (args: Record<string, string>) => string | number> = {
     GetProtocolInfo: () => `<Source/><Sink>${manners.sink}</Sink>`,
-    SetAVTransportURI() {
+    SetAVTransportURI({ CurrentURI = "" }) {
+      address = CurrentURI;
       const isBusy = fake.state === "PLAYING" || fake.state === "PAUSED_PLAYBACK";
       if (isBusy && manners.unlessStopped === "refuses") fake.state = "TRANSITIONING";
       if (isBusy && manners.unlessStopped) return "";
@@ -96,7 +101,12 @@ export async function startFakeRenderer(manners: RendererManners): Promise<FakeR
       fake.state = "STOPPED";
       return "";
     },
-    SetVolume: () => "",
+    SetVolume({ DesiredVolume }) {
+      fake.volume = Number(DesiredVolume);
+      return "";
+    },
+    GetVolume: () => `<CurrentVolume>${fake.volume}</CurrentVolume>`,
+    GetMediaInfo: () => `<CurrentURI>${address.replaceAll("&", "&amp;")}</CurrentURI>`,
     Seek({ Target = "" }) {
       if (fake.state === "STOPPED" && manners.seekBeforePlay !== "works") {
         return manners.seekBeforePlay === "refused" ? 500 : "";
@@ -111,7 +121,7 @@ export async function startFakeRenderer(manners: RendererManners): Promise<FakeR
   };
 
   function answer(action: string, body: string, response: ServerResponse): void {
-    const asked = action.startsWith("GetTransport") || action.startsWith("GetPosition");
+    const asked = /^Get(?!ProtocolInfo)/.test(action);
     if (asked && fake.silences > 0) {
       if (action === "GetTransportInfo") fake.silences--;
       response.destroy();

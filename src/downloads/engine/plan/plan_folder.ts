@@ -25,7 +25,6 @@ export class PlanFolder {
       hlsPlaylistUrl: null,
       hlsManifest: null,
       estimatedBytes: 0,
-      names: null,
       ...given,
     };
   }
