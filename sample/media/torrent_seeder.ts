@@ -1,7 +1,7 @@
 /** `speed`: how many bytes a second all peers get together from now on; -1: as many as they take. */
 export type SeederRequest = { folder: string } | { speed: number };
-/** `torrent` is the torrent file in Base64. */
-export type SeederAnswer = { folder: string; torrent: string; magnet: string };
+/** `torrent` is the torrent file in Base64, `peer` the address of whoever has the files. */
+export type SeederAnswer = { folder: string; torrent: string; magnet: string; peer: string };
 /** What all peers got so far. */
 export type SpeedAnswer = { sentBytes: number };
 
@@ -13,6 +13,7 @@ type Tracker = {
 };
 type Offered = { torrentFile: Uint8Array; magnetURI: string };
 type Client = {
+  torrentPort: number;
   on(event: "error", listener: (problem: Error) => void): void;
   on(event: "upload", listener: (bytes: number) => void): void;
   throttleUpload(speed: number): void;
@@ -51,7 +52,9 @@ process.on("message", (request: SeederRequest) => {
   }
   const { folder } = request;
   client.seed(folder, { announce }, ({ torrentFile, magnetURI }) => {
-    const answer: SeederAnswer = { folder, torrent: Buffer.from(torrentFile).toString("base64"), magnet: magnetURI };
+    const torrent = Buffer.from(torrentFile).toString("base64");
+    const peer = `${loopback}:${client.torrentPort}`;
+    const answer: SeederAnswer = { folder, torrent, magnet: magnetURI, peer };
     process.send?.(answer);
   });
 });

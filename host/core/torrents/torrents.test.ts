@@ -143,13 +143,16 @@ test.each(["nothing", "the file"])(
   },
 );
 
-test("a torrent that no tracker knew is found through a second link that names one", async () => {
-  const [bare] = films.magnet.split("&tr=");
-  const waiting = page.startDownload(bare!, [0], { jobId: "bare" });
-  await page.next("TorrentStatusSignal", ({ sessionId }) => sessionId === waiting);
-  await page.download(films.magnet, [2]);
-  await page.next("TorrentDownloadStatusSignal", ({ id, state }) => id === waiting && state === "complete");
-});
+test.each(["tracker", "peer"])(
+  "a torrent that nobody knew is found through a second link that names a %s",
+  async (named) => {
+    const [bare] = films.magnet.split("&tr=");
+    const waiting = page.startDownload(bare!, [0], { jobId: "bare" });
+    await page.next("TorrentStatusSignal", ({ sessionId }) => sessionId === waiting);
+    await page.download(named === "tracker" ? films.magnet : `${bare}&x.pe=${encodeURIComponent(films.peer)}`, [2]);
+    await page.next("TorrentDownloadStatusSignal", ({ id, state }) => id === waiting && state === "complete");
+  },
+);
 
 test("a download writes into an open document", async () => {
   const safDocumentUris = ["content://films/document"];
@@ -185,6 +188,7 @@ test("a download that can't go on says why, and the others go on", async () => {
 test("a stream that can't start says why, and a stop is always confirmed", async () => {
   await write("notes/read me.txt", "nothing to see");
   await write("damaged.torrent", "d4:infod6:lengthi-5ee");
+  await write("newer.torrent", "d4:infod9:file treede12:meta versioni2e4:name1:aee");
   const notes = await seeder.offer(join(folder, "notes"), folder);
   const errorOf = async (...args: Parameters<TorrentPage["startStream"]>) => {
     const start = page.startStream(...args);
@@ -193,6 +197,9 @@ test("a stream that can't start says why, and a stop is always confirmed", async
   expect(await errorOf(notes.path)).toContain("no streamable files");
   expect(await errorOf(join(folder, "damaged.torrent"))).toBe("The torrent file is damaged.");
   expect(await errorOf("magnet:?dn=nothing")).toBe("This magnet link names no torrent.");
+  for (const newer of [join(folder, "newer.torrent"), `magnet:?xt=urn:btmh:1220${"a".repeat(64)}`]) {
+    expect(await errorOf(newer)).toBe("Torrents of version 2 alone are not supported.");
+  }
   expect(await errorOf(films.path, { cacheDir: "/elsewhere" })).toBe("outside");
   expect(await errorOf(films.path, { minFreeSpace: 2n ** 50n })).toContain("not enough space");
   await page.next("TorrentDownloadStatusSignal", ({ state }) => state === "cacheInsufficientSpace");

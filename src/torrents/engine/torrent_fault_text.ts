@@ -18,6 +18,9 @@ const faults: Readonly<Record<string, (message: string) => string>> = {
   "Remote torrent metadata is unexpectedly large.": tooLarge,
   "The remote source did not return a valid bencoded torrent file.": noTorrent,
   "Torrent metadata request returned HTTP 404": noTorrent,
+  "Torrents of version 2 alone are not supported.": inSpanish(
+    "Los torrents que solo son de la versión 2 no se admiten.",
+  ),
   "The torrent has too many files.": inSpanish("El torrent tiene demasiados archivos."),
   "This magnet link names no torrent.": () =>
     pick("Este enlace magnet no lleva a ningún torrent.", "This magnet link leads to no torrent."),

@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { errorText } from "../../../../src/shared/log.ts";
 import { aborted } from "../../../aborted.ts";
 import type { TorrentRequests } from "../messages.ts";
-import { keepWhole, ReportedFailure } from "./keep_whole.ts";
+import { type CopyReport, keepWhole, ReportedFailure } from "./keep_whole.ts";
 import { PieceFolder } from "./piece_folder.ts";
 import type { Shelf } from "./piece_store.ts";
 import type { Send } from "./stream_session.ts";
@@ -57,17 +57,32 @@ export class BackgroundJob {
       const more = { progress: 0, streamUrl: "", fileName: "", ...shared.peers };
       this.#send("TorrentStatusSignal", { sessionId: requestId, state: "peerStats", ...more });
     }, peersMs);
+    const report = ({ file, state, downloadedBytes, totalBytes, path }: CopyReport) =>
+      this.#send("TorrentDownloadStatusSignal", {
+        id: requestId,
+        fileIndex: file.index,
+        state,
+        downloadedBytes: BigInt(downloadedBytes),
+        totalBytes: BigInt(totalBytes),
+        path: safDocumentUris[fileIndexes.indexOf(file.index)] || path,
+        fileName: file.path,
+      });
     let shelf: Shelf | null = null;
     try {
       const contents = await Promise.race([aborted(signal), shared.contents]);
       this.#send("TorrentMetadataSignal", metadataOf(requestId, contents));
-      if (fileIndexes.length === 0) return;
-      const wanted = fileIndexes.map((fileIndex, order) => {
+      const chosen = fileIndexes.map((fileIndex, order) => {
         const file = contents.files[fileIndex];
         if (!file) throw new Error("The torrent has no such file.");
         const document = documents[order] ?? null;
         return { file, target: document === null ? { folder: outputDir } : { document } };
       });
+      // Tasks from before padding was hidden have it among their files
+      for (const { file } of chosen.filter(({ file }) => file.isPadding)) {
+        report({ file, state: "complete", downloadedBytes: file.length, totalBytes: file.length, path: "" });
+      }
+      const wanted = chosen.filter(({ file }) => !file.isPadding);
+      if (wanted.length === 0) return;
       const ranges = wanted.map(({ file }) => piecesOf(contents, file));
       const failure = new AbortController();
       // Pieces at the edge of a chosen file belong to others too, and can only be checked whole, also next time.
@@ -81,16 +96,7 @@ export class BackgroundJob {
         wanted,
         minFreeSpace: Number(minFreeSpace),
         signal: AbortSignal.any([signal, failure.signal]),
-        report: ({ file, state, downloadedBytes, totalBytes, path }) =>
-          this.#send("TorrentDownloadStatusSignal", {
-            id: requestId,
-            fileIndex: file.index,
-            state,
-            downloadedBytes: BigInt(downloadedBytes),
-            totalBytes: BigInt(totalBytes),
-            path: safDocumentUris[fileIndexes.indexOf(file.index)] || path,
-            fileName: file.path,
-          }),
+        report,
       });
     } finally {
       clearInterval(timer);

@@ -3,10 +3,11 @@ import { expect, test } from "vitest";
 import { watchForgedBlocks } from "./forged_blocks.ts";
 import type { LibraryTorrent } from "./library.ts";
 
-test("whoever sent the wrong bytes of a failed piece is found, and nobody else", () => {
+test("whoever sent the wrong bytes of a failed piece is found, and nobody else", async () => {
   const torrent = Object.assign(new EventEmitter(), { destroyed: false, bitfield: { get: () => false } });
   const forgers: string[] = [];
-  watchForgedBlocks(torrent as unknown as LibraryTorrent, (address) => forgers.push(address));
+  const right = { read: async () => Buffer.from("right") };
+  watchForgedBlocks(torrent as unknown as LibraryTorrent, right, ({ remoteAddress }) => forgers.push(remoteAddress!));
   const connect = (remoteAddress: string) => {
     const wire = Object.assign(new EventEmitter(), { remoteAddress });
     torrent.emit("wire", wire);
@@ -19,10 +20,10 @@ test("whoever sent the wrong bytes of a failed piece is found, and nobody else",
   forger(4, 16384, "wrong");
   fail(4);
   expect(forgers).toEqual([]);
-  honest(4, 0, "right");
-  honest(4, 16384, "right");
+  // Somebody else may send in one go what came in parts before
+  honest(4, 0, "right and right");
   torrent.emit("verified", 4);
-  expect(forgers).toEqual(["10.0.0.2"]);
+  await expect.poll(() => forgers).toEqual(["10.0.0.2"]);
 
   lone(5, 0, "wrong");
   fail(5);

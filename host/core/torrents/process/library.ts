@@ -7,9 +7,11 @@ export interface ParsedTorrent {
   readonly name?: string;
   announce: string[];
   urlList: string[];
+  /** Of peers that a magnet link names. */
+  readonly peerAddresses?: readonly string[];
   xs?: unknown;
   /** Only with the metadata. */
-  readonly info?: object;
+  readonly info?: { readonly files?: readonly { readonly attr?: Uint8Array }[] };
   readonly length?: number;
   readonly pieceLength?: number;
   readonly lastPieceLength?: number;
@@ -18,6 +20,9 @@ export interface ParsedTorrent {
 }
 
 export interface Wire extends EventEmitter {
+  /** "webSeed": a server that has the files. */
+  readonly type: string;
+  /** Web seeds have none. */
   readonly remoteAddress?: string;
   readonly isSeeder: boolean;
   /** `reqq`: how many requests the peer takes at once. */
@@ -29,8 +34,17 @@ export interface Wire extends EventEmitter {
   _write(data: Uint8Array, done: (error: Error | null) => void): void;
   downloadSpeed(): number;
   have(index: number): void;
+  request(index: number, offset: number, length: number, done: Answer): void;
   destroy(): void;
 }
+
+/** What answers the requests to a web seed. */
+export interface WebSeed {
+  readonly url: string;
+  httpRequest(index: number, offset: number, length: number, done: Answer): void;
+}
+
+export type Answer = (error: Error | null, bytes?: Uint8Array) => void;
 
 interface Selection {
   readonly from: number;
@@ -41,7 +55,7 @@ interface Selection {
 }
 
 export interface ChunkStore {
-  get(index: number, options: unknown, done?: (error: Error | null, bytes?: Uint8Array) => void): void;
+  get(index: number, options: unknown, done?: Answer): void;
   put(index: number, bytes: Uint8Array, done: (error: Error | null) => void): void;
   close(done: (error: Error | null) => void): void;
   destroy(done: (error: Error | null) => void): void;
@@ -55,6 +69,9 @@ export interface LibraryTorrent extends EventEmitter {
   readonly infoHash: string;
   /** Missing for a moment after the torrent was added. */
   announce?: string[];
+  readonly urlList: string[];
+  readonly info?: ParsedTorrent["info"];
+  readonly files: NonNullable<ParsedTorrent["files"]>;
   /** Only its own trackers may know of it. */
   readonly private?: boolean;
   /** Null until the torrent looks for peers. */
@@ -70,6 +87,8 @@ export interface LibraryTorrent extends EventEmitter {
   readonly _peers: ReadonlyMap<string, { readonly wire: Wire | null; readonly conn: unknown }>;
   readonly _critical: boolean[];
   readonly _selections: { clear(): void; insert(selection: Selection): void };
+  addPeer(address: string): boolean;
+  addWebSeed(url: string): void;
   _onMetadata(metadata: unknown): Promise<void>;
   _updateSelections(): void;
   _markVerified(index: number): void;

@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
-import type { ChunkStore } from "./library.ts";
+import type { Answer, ChunkStore } from "./library.ts";
 import type { PieceFolder } from "./piece_folder.ts";
-import { lengthOfPiece, type TorrentContents } from "./torrent_contents.ts";
+import { filesIn, lengthOfPiece, partOfPiece, type TorrentContents } from "./torrent_contents.ts";
 import type { WholeCopy } from "./whole_copy.ts";
 
 /** A folder that takes the pieces of some files which no whole copy has. */
@@ -34,6 +34,11 @@ export class PieceStore implements ChunkStore {
     return this.#unwrittenBytes;
   }
 
+  /** Null until the metadata are here. */
+  get contents(): TorrentContents | null {
+    return this.#contents;
+  }
+
   set contents(contents: TorrentContents) {
     this.#contents = contents;
   }
@@ -48,7 +53,7 @@ export class PieceStore implements ChunkStore {
     for (const { copy } of this.copiesWith(index)) {
       if (when === "later" || copy.has(index)) covered += copy.partOf(index).length;
     }
-    return covered >= lengthOfPiece(this.#contents!, index);
+    return covered > 0 && covered + this.#paddingIn(index) >= lengthOfPiece(this.#contents!, index);
   }
 
   async read(index: number, offset: number, length: number): Promise<Uint8Array> {
@@ -95,7 +100,7 @@ export class PieceStore implements ChunkStore {
     return createHash("sha1").update(bytes).digest("hex") === this.#contents!.hashes[index];
   }
 
-  get(index: number, options: unknown, done?: (error: Error | null, bytes?: Uint8Array) => void): void {
+  get(index: number, options: unknown, done?: Answer): void {
     const answer = (typeof options === "function" ? options : done) as NonNullable<typeof done>;
     const { offset = 0, length } = (typeof options === "object" && options ? options : {}) as Record<string, number>;
     const whole = this.#contents ? lengthOfPiece(this.#contents, index) : 0;
@@ -125,7 +130,8 @@ export class PieceStore implements ChunkStore {
   }
 
   async #assemble(index: number, offset: number, length: number, isUsed: (kept: KeptCopy) => boolean) {
-    const bytes = Buffer.allocUnsafe(length);
+    // Padding is in no file
+    const bytes = Buffer.alloc(length);
     for (const { copy } of this.copiesWith(index).filter(isUsed)) {
       const part = copy.partOf(index);
       const from = Math.max(offset, part.inPiece);
@@ -133,6 +139,14 @@ export class PieceStore implements ChunkStore {
       if (from < to) await copy.read(bytes, from - offset, to - from, part.inFile + from - part.inPiece);
     }
     return bytes;
+  }
+
+  #paddingIn(index: number): number {
+    const contents = this.#contents!;
+    const start = index * contents.pieceLength;
+    return filesIn(contents, start, start + contents.pieceLength)
+      .filter(({ isPadding }) => isPadding)
+      .reduce((sum, file) => sum + partOfPiece(contents, file, index).length, 0);
   }
 
   #shelfWith(index: number): Shelf | undefined {

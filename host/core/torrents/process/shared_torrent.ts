@@ -1,6 +1,5 @@
 import { Fetching } from "./fetching.ts";
-import { addressOf } from "./forged_blocks.ts";
-import { type LibraryTorrent, type ParsedTorrent, parseTorrent } from "./library.ts";
+import { type LibraryTorrent, type ParsedTorrent, parseTorrent, type Wire } from "./library.ts";
 import { type KeptCopy, PieceStore, type Shelf } from "./piece_store.ts";
 import { lengthOfPiece, readContents, type TorrentContents, type TorrentFile } from "./torrent_contents.ts";
 import { type CopyTarget, finalPathOf, WholeCopy } from "./whole_copy.ts";
@@ -87,7 +86,7 @@ export class SharedTorrent {
     };
   }
 
-  /** Takes from a second source of the same torrent what the first one lacked: trackers and metadata. */
+  /** Takes from a second source of the same torrent what the first one lacked: trackers, peers and metadata. */
   offer(parsed: ParsedTorrent): void {
     const torrent = this.#torrent;
     if (torrent.destroyed) return;
@@ -95,6 +94,11 @@ export class SharedTorrent {
     if (!announce) return void torrent.once("infoHash", () => setImmediate(() => this.offer(parsed)));
     const added = parsed.announce.filter((address) => !announce.includes(address));
     if (added.length > 0 && !torrent.private) this.#askTrackers([...announce, ...added]);
+    for (const address of parsed.peerAddresses ?? []) torrent.addPeer(address);
+    for (const url of parsed.urlList.filter((url) => !torrent.urlList.includes(url))) {
+      torrent.urlList.push(url);
+      if (torrent.metadata) torrent.addWebSeed(url);
+    }
     if (parsed.info && !torrent.metadata) void torrent._onMetadata(parsed);
   }
 
@@ -246,6 +250,11 @@ export class SharedTorrent {
     this.#torrent._markVerified(index);
     for (const wire of this.#torrent.wires) wire.have(index);
   }
+}
+
+/** Without the form that IPv4 addresses take on IPv6 sockets. */
+export function addressOf({ remoteAddress = "" }: Wire): string {
+  return remoteAddress.replace(/^::ffff:/, "");
 }
 
 async function readMetadata(metadata: unknown): Promise<ParsedTorrent> {

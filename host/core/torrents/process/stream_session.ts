@@ -294,7 +294,7 @@ function chooseFile({ files }: TorrentContents, index: number): TorrentFile {
   if (index >= 0) {
     const file = files[index];
     if (!file) throw new Error("The torrent has no such file.");
-    if (file.length === 0) throw new Error("The chosen file is empty: no streamable files.");
+    if (file.length === 0 || file.isPadding) throw new Error("The chosen file is empty: no streamable files.");
     return file;
   }
   const [largest] = files.filter((file) => file.isVideo && file.length > 0).sort((a, b) => b.length - a.length);

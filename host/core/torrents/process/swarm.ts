@@ -2,13 +2,23 @@ import { readFile, stat } from "node:fs/promises";
 import { isIP, isIPv6, Socket } from "node:net";
 import { otherMachines, thisMachine } from "../../../web/blocked_addresses.ts";
 import type { PeerScope } from "../messages.ts";
-import { addressOf, watchForgedBlocks } from "./forged_blocks.ts";
+import { watchForgedBlocks } from "./forged_blocks.ts";
 import { joinWrites } from "./joined_writes.ts";
-import { type LibraryClient, type ParsedTorrent, parseTorrent, WebTorrent, type Wire } from "./library.ts";
-import { SharedTorrent } from "./shared_torrent.ts";
+import {
+  type LibraryClient,
+  type ParsedTorrent,
+  parseTorrent,
+  type WebSeed,
+  WebTorrent,
+  type Wire,
+} from "./library.ts";
+import { skipPadding } from "./padding.ts";
+import { addressOf, SharedTorrent } from "./shared_torrent.ts";
+import { readFromServer } from "./web_seed.ts";
 import { completeMessages } from "./whole_messages.ts";
 
 const largestTorrentFile = 32 * 1024 * 1024;
+const onlyVersion2 = "Torrents of version 2 alone are not supported.";
 
 /** All torrents in use, each of them once. */
 export class Swarm {
@@ -73,11 +83,18 @@ export class Swarm {
       const torrent = this.#client.add(parsed, { preloadedStore: store, storeCacheSlots: 0, deselect: true });
       torrent.on("wire", (wire: Wire) => {
         if (this.#banned.has(addressOf(wire))) return wire.destroy();
+        const isWebSeed = wire.type === "webSeed";
         const peer = [...torrent._peers.values()].find((other) => other.wire === wire);
+        if (isWebSeed) readFromServer(peer!.conn as WebSeed, torrent, store.contents!);
         if (peer?.conn instanceof Socket) joinWrites(peer.conn);
+        skipPadding(wire, store);
         completeMessages(wire);
       });
-      watchForgedBlocks(torrent, (address) => this.#ban(address));
+      watchForgedBlocks(torrent, store, (sender) => {
+        // A server may be wrong about one torrent alone
+        if (sender.type === "webSeed") sender.destroy();
+        else this.#ban(addressOf(sender));
+      });
       return torrent;
     });
   }
@@ -97,14 +114,16 @@ export class Swarm {
 /** A magnet link or the path of a .torrent file. */
 async function readSource(source: string): Promise<ParsedTorrent> {
   if (/^magnet:/i.test(source)) {
-    return parseTorrent(source.replace(/^magnet:/i, "magnet:")).catch(() =>
-      Promise.reject(new Error("This magnet link names no torrent.")),
-    );
+    // The library decodes only some of the values
+    const link = source.replace(/^magnet:/i, "magnet:").replace(/%3A/gi, ":");
+    const fault = /[?&]xt=urn:btmh:/i.test(link) ? onlyVersion2 : "This magnet link names no torrent.";
+    return parseTorrent(link).catch(() => Promise.reject(new Error(fault)));
   }
   const { size } = await stat(source).catch(() => Promise.reject(new Error("The torrent file is not there.")));
   if (size > largestTorrentFile) throw new Error("The torrent file is too large.");
   const bytes = await readFile(source);
-  return parseTorrent(bytes).catch(() => Promise.reject(new Error("The torrent file is damaged.")));
+  const fault = bytes.includes("12:meta versioni2e") ? onlyVersion2 : "The torrent file is damaged.";
+  return parseTorrent(bytes).catch(() => Promise.reject(new Error(fault)));
 }
 
 function isLoopback(host: string): boolean {

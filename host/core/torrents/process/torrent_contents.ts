@@ -14,6 +14,8 @@ export interface TorrentFile {
   readonly offset: number;
   readonly isVideo: boolean;
   readonly isSubtitle: boolean;
+  /** Nothing but zeros, between files that are to begin with a piece of their own. */
+  readonly isPadding: boolean;
 }
 
 export interface TorrentContents {
@@ -49,6 +51,7 @@ export function readContents(torrent: ParsedTorrent): TorrentContents {
     throw new Error("The torrent is damaged.");
   }
   const paths = distinctPaths(files.map(({ path }) => path));
+  const attributes = torrent.info?.files ?? [];
   return {
     name: cleanParts(torrent.name ?? "").join(" ") || torrent.infoHash,
     length,
@@ -56,28 +59,28 @@ export function readContents(torrent: ParsedTorrent): TorrentContents {
     hashes: pieces,
     files: files.map((file, index) => {
       const path = paths[index]!;
+      const isPadding = `${Buffer.from(attributes[index]?.attr ?? "")}`.includes("p");
       return {
         index,
         path,
         length: file.length,
         offset: file.offset,
-        isVideo: mediaTypeOf(path)?.kind === "video",
-        isSubtitle: isSubtitleFileName(path) && !/\.txt$/i.test(path),
+        isVideo: !isPadding && mediaTypeOf(path)?.kind === "video",
+        isSubtitle: !isPadding && isSubtitleFileName(path) && !/\.txt$/i.test(path),
+        isPadding,
       };
     }),
   };
 }
 
 /** As the application is told of it. */
-export function metadataOf(
-  id: number,
-  { name, length, files }: TorrentContents,
-): TorrentAnswers["TorrentMetadataSignal"] {
+export function metadataOf(id: number, { name, files }: TorrentContents): TorrentAnswers["TorrentMetadataSignal"] {
+  const shown = files.filter(({ isPadding }) => !isPadding);
   return {
     id,
     name,
-    totalSize: BigInt(length),
-    files: files.map(({ index, path, length, isVideo, isSubtitle }) => ({
+    totalSize: BigInt(shown.reduce((sum, { length }) => sum + length, 0)),
+    files: shown.map(({ index, path, length, isVideo, isSubtitle }) => ({
       index,
       name: path,
       length: BigInt(length),
@@ -99,6 +102,21 @@ export function partOfPiece({ pieceLength }: TorrentContents, file: TorrentFile,
   const from = Math.max(start, file.offset);
   const to = Math.min(start + pieceLength, file.offset + file.length);
   return { inPiece: from - start, inFile: from - file.offset, length: Math.max(0, to - from) };
+}
+
+/** Those with bytes in a span of the torrent's, `end` not included. */
+export function filesIn({ files }: TorrentContents, start: number, end: number): TorrentFile[] {
+  let [first, after] = [0, files.length];
+  while (first < after) {
+    const middle = (first + after) >> 1;
+    if (files[middle]!.offset + files[middle]!.length > start) after = middle;
+    else first = middle + 1;
+  }
+  const found: TorrentFile[] = [];
+  for (let index = first; index < files.length && files[index]!.offset < end; index++) {
+    if (files[index]!.length > 0) found.push(files[index]!);
+  }
+  return found;
 }
 
 export function lengthOfPiece({ length, pieceLength }: TorrentContents, index: number): number {

@@ -2,11 +2,14 @@ import { type ChildProcess, fork } from "node:child_process";
 import { once } from "node:events";
 import { writeFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
+import type { SeederAnswer } from "../../../../sample/media/torrent_seeder.ts";
 
 export interface Seeded {
   readonly magnet: string;
   /** The .torrent file. */
   readonly path: string;
+  /** The seeder's own address. */
+  readonly peer: string;
 }
 
 /** A tracker and a peer on this machine, in a process of their own. */
@@ -23,8 +26,8 @@ export class Seeder {
 
   /** Offers a folder or a file; the .torrent file is put into `torrentFolder`. */
   async offer(folder: string, torrentFolder: string): Promise<Seeded> {
-    const answer = await new Promise<{ magnet: string; torrent: string }>((answered) => {
-      const listen = (answer: { folder: string; magnet: string; torrent: string }) => {
+    const { magnet, torrent, peer } = await new Promise<SeederAnswer>((answered) => {
+      const listen = (answer: SeederAnswer) => {
         if (answer.folder !== folder) return;
         this.#child.off("message", listen);
         answered(answer);
@@ -32,9 +35,9 @@ export class Seeder {
       this.#child.on("message", listen);
       this.#child.send({ folder });
     });
-    const path = join(torrentFolder, `${answer.magnet.slice(20, 60)}.torrent`);
-    await writeFile(path, Buffer.from(answer.torrent, "base64"));
-    return { magnet: answer.magnet, path };
+    const path = join(torrentFolder, `${magnet.slice(20, 60)}.torrent`);
+    await writeFile(path, Buffer.from(torrent, "base64"));
+    return { magnet, path, peer };
   }
 
   /** Limits what all peers get together, in bytes a second; -1: no limit. Answers the bytes that they got so far. */
