@@ -12,7 +12,7 @@ test("a full cache lets go of what was used longest ago, but of nothing that pla
   const folder = await mkdtemp(join(tmpdir(), "lumora-window-"));
   onTestFinished(() => rm(folder, { recursive: true }));
   const length = 20 * mebibyte;
-  const file = { index: 0, path: "film.mkv", length, offset: 0, isVideo: true, isSubtitle: false };
+  const file = { index: 0, path: "film.mkv", length, offset: 0, isVideo: true, isSubtitle: false, isPadding: false };
   const contents = { name: "film", length, pieceLength: mebibyte, hashes: [], files: [file] };
   const cache = new StreamCache(folder);
   await cache.pieces.open();
