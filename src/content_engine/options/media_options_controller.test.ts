@@ -20,11 +20,17 @@ const addresses: Record<string, string> = {
   quick: "https://media.test/quick.mp4",
 };
 let answerSlowly: () => void;
+/** Of the search for options. */
+let failure: Error | null;
 
 beforeEach(async () => {
   const slow = Promise.withResolvers<void>();
   answerSlowly = slow.resolve;
+  failure = null;
   engine = new ScriptedEngine({
+    getInfoMediasOptOrDeepLinks: () => {
+      if (failure) throw failure;
+    },
     getIfoMediasExtractors: async ({ infoMedia }: { infoMedia: { urlOpt: string } }) => {
       if (infoMedia.urlOpt === "slow") await slow.promise;
       const url = addresses[infoMedia.urlOpt];
@@ -114,4 +120,11 @@ test("A choice by hand wins over an option that is still being resolved", async 
   expect(played).toEqual(["quick https://media.test/quick.mp4"]);
   expect(options.selectedIndex).toBe(1);
   expect(engine.countOf("cancelIfoMediasExtractors")).toBe(1);
+});
+
+test("A search that the engine can't begin is over at once", async () => {
+  failure = new Error("no such method");
+  options.requestPlayOptions();
+  await vi.waitFor(() => expect(noMoreOptions).toHaveBeenCalledOnce());
+  expect(options.isRequestRunning).toBe(false);
 });

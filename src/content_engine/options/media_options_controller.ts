@@ -6,6 +6,7 @@ import type { ItemBox } from "../../shared/messages/index.ts";
 import { pick, showToast } from "../../ui_kit/index.ts";
 import { GeneratorChannel } from "./generator_channel.ts";
 import type { InfoMedia } from "./info_media.ts";
+import { LateSourceRetryQueue } from "./late_source_retry_queue.ts";
 import { sourceDisplayLabel } from "./option_facts.ts";
 import { resolveOption } from "./option_resolver.ts";
 import { OptionsRequest } from "./options_request.ts";
@@ -53,6 +54,7 @@ export class MediaOptionsController {
   item: ItemBox | null = null;
   seriesItem: ItemBox | null = null;
   selectedIndex = 0;
+  readonly rejected = new LateSourceRetryQueue();
   /** An option is being tried; further tries wait. */
   busy = false;
   /** The chosen option plays. */
@@ -98,6 +100,7 @@ export class MediaOptionsController {
     this.loading.value = true;
     this.#currentOption.value = null;
     this.selectedIndex = 0;
+    this.rejected.resetQueue();
   }
 
   setOptions(options: readonly InfoMedia[]): void {
@@ -165,10 +168,10 @@ export class MediaOptionsController {
       const isStillWanted = await this.#moreOptionsThan(index).finally(() => {
         this.#isWaitingForOption = false;
       });
-      // Another option may have been chosen by hand while this one waited.
-      if (!isStillWanted || this.#currentOption.value !== current || this.busy) return;
+      // Another option may have been chosen by hand while this one waited, or the one before has started after all.
+      if (!isStillWanted || this.#currentOption.value !== current || this.busy || this.started) return;
     }
-    const option = this.#options.value[index];
+    const option = this.#options.value[index] ?? this.#takeRejected();
     if (!option) {
       this.reportNoMoreOptions();
       return;
@@ -212,7 +215,8 @@ export class MediaOptionsController {
   async advanceOption(): Promise<void> {
     this.started = false;
     this.busy = false;
-    this.selectedIndex++;
+    // All others were tried before those that the probe rejected
+    this.selectedIndex = this.rejected.isDraining ? this.#options.value.length : this.selectedIndex + 1;
     await this.playSelectedOption();
   }
 
@@ -292,6 +296,14 @@ export class MediaOptionsController {
         queueMicrotask(() => stop());
       });
     });
+  }
+
+  #takeRejected(): InfoMedia | null {
+    const index = this.rejected.nextLateOption();
+    if (index === null) return null;
+    log(`Every other source failed; playing option ${index + 1}, which only the probe had rejected.`);
+    this.selectedIndex = index;
+    return this.#options.value[index] ?? null;
   }
 
   #dropRequest(): void {

@@ -1,7 +1,8 @@
 import { signal } from "@preact/signals";
 import { itemBoxToJson } from "../../shared/items/index.ts";
+import { errorText, log } from "../../shared/log.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
-import { requestEngineData } from "../requests/engine_request.ts";
+import { callEngine, requestEngineData } from "../requests/engine_request.ts";
 import type { GeneratorChannel } from "./generator_channel.ts";
 import type { InfoMedia } from "./info_media.ts";
 import { readOptions } from "./option_resolver.ts";
@@ -40,7 +41,11 @@ export class OptionsRequest {
     }, limitMs);
     const { item, currentRoute, isCast, currProvId, requestId } = wanted;
     const args = { itemBox: itemBoxToJson(item), currentRoute, isCast, currProvId, _generatorRequestId: requestId };
-    void requestEngineData({ method: "getInfoMediasOptOrDeepLinks", args });
+    // The options come by themselves; the answer only tells whether the engine could begin
+    callEngine({ method: "getInfoMediasOptOrDeepLinks", args }).catch((error) => {
+      log(`The engine could not look for options: ${errorText(error)}`);
+      this.#end();
+    });
   }
 
   /** Nobody wants the rest; `onEnd` isn't called. */

@@ -8,11 +8,16 @@ export interface EngineRequest {
   readonly args: unknown;
 }
 
+/** The engine's answer as it is. Fails when the engine does. */
+export function callEngine({ method, args }: EngineRequest, signal?: AbortSignal): Promise<string> {
+  const call = encodeURIComponent(jsonText({ nameFunc: method, args }));
+  return evaluateJs(`_MYAPP.requestDataJs(\`${call}\`).then(r => r)`, signal);
+}
+
 /** The decoded answer; null when there is none or anything failed. The engine's limits are the callers'. */
 export async function requestEngineData(request: EngineRequest, signal?: AbortSignal): Promise<unknown> {
   try {
-    const call = encodeURIComponent(jsonText({ nameFunc: request.method, args: request.args }));
-    return parseJson(await evaluateJs(`_MYAPP.requestDataJs(\`${call}\`).then(r => r)`, signal));
+    return parseJson(await callEngine(request, signal));
   } catch (error) {
     log(`error requestDataJs--->${errorText(error)}`);
     return null;

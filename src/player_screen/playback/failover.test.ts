@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { find } from "../../services/registry.ts";
 import { ItemBox } from "../../shared/messages/index.ts";
-import { createScriptedTitle } from "../testing/scripted_title.ts";
+import { createScriptedTitle, offered } from "../testing/scripted_title.ts";
 
 const film = ItemBox.make({ id: "1", title: "Órbita", type: "movie", updatedAt: 0, idProvPairsSlug: "{}" });
 const hour = 3_600_000;
@@ -79,6 +79,34 @@ test("what only the probe rejected is tried in the end; then the search is over 
   await title.report({ type: "command", name: "retry" });
   expect(await told()).toMatch("load /good/a");
   expect(status.value).toBe("loading");
+});
+
+test("a source that comes late is asked for before the rejected ones get their second try", async () => {
+  void title.play(film, []);
+  await vi.waitFor(() => expect(title.engine.countOf("getInfoMediasOptOrDeepLinks")).toBe(1));
+  await title.engine.sendOptions(offered(["/gone/a", "/good/b"]));
+  expect(await told()).toMatch("open /good/b");
+  await fail();
+  await vi.waitFor(() => expect(title.controller!.status.value).toBe("switching"));
+  expect(title.calls).toEqual([]);
+  await title.engine.sendOptions(offered(["/good/late"]));
+  expect(await told()).toMatch("load /good/late");
+  await fail();
+  await title.engine.sendOptions([], { isLast: true });
+  expect(await told()).toMatch("load /gone/a");
+});
+
+test("a search that begins anew and finds nothing says so", async () => {
+  void title.play(film, []);
+  const endSearch = async (count: number) => {
+    await vi.waitFor(() => expect(title.engine.countOf("getInfoMediasOptOrDeepLinks")).toBe(count));
+    await title.engine.sendOptions([], { isLast: true });
+    await vi.waitFor(() => expect(title.controller!.status.value).toBe("failedAll"));
+    return title.controller!.errorDetail.value;
+  };
+  expect(await endSearch(1)).toBe("Every source that is available was tried.");
+  void title.controller!.retryAllSources();
+  expect(await endSearch(2)).toBe("No available sources were found.");
 });
 
 test("a refused address is renewed once, whatever the player reports, and the film goes on", async () => {

@@ -5,7 +5,6 @@ import { errorText, log } from "../../shared/log.ts";
 import type { TitlePlayer } from "../players/title_player.ts";
 import type { Attempt } from "./attempt.ts";
 import { playbackTexts } from "./failure_texts.ts";
-import type { LateSourceRetryQueue } from "./late_source_retry_queue.ts";
 import type { PlaybackAttempts } from "./playback_attempts.ts";
 import type { PlaybackRenewal } from "./playback_renewal.ts";
 import type { PlaybackStatus } from "./playback_status.ts";
@@ -18,7 +17,6 @@ const soundMs = 60_000;
 
 export interface FailoverParts {
   readonly options: MediaOptionsController;
-  readonly rejected: LateSourceRetryQueue;
   readonly status: PlaybackStatus;
   readonly attempts: PlaybackAttempts;
   readonly renewal: PlaybackRenewal;
@@ -56,9 +54,8 @@ export class Failover {
   }
 
   async retryAllSources(): Promise<void> {
-    const { status, options, attempts, rejected } = this.#parts;
+    const { status, options, attempts } = this.#parts;
     attempts.drop();
-    rejected.resetQueue();
     this.#sameSourceRetries = 0;
     status.explain(null);
     status.tell(playbackTexts.checkingAgain());
@@ -68,10 +65,12 @@ export class Failover {
     options.resetPlaybackState();
     if (options.options.peek().length === 0) options.requestPlayOptions();
     await options.playSelectedOption();
+    const hasFoundNothing = status.phase.peek() === "failedAll" && options.options.peek().length === 0;
+    if (hasFoundNothing) status.explain(playbackTexts.nothingFound());
   }
 
   async #goOn(attempt: Attempt, renewed: ReturnType<PlaybackRenewal["takeRenewed"]>): Promise<void> {
-    const { status, options, rejected } = this.#parts;
+    const { status, options } = this.#parts;
     const { playedMs } = attempt.medium;
     if (playedMs > soundMs) this.#sameSourceRetries = 0;
     const isWorthIt = renewed !== null || playedMs >= worthRetryMs;
@@ -83,14 +82,6 @@ export class Failover {
     this.#sameSourceRetries = 0;
     forgetResolvedInfoMedia(options.currentOption.peek());
     status.tell(playbackTexts.nextSource());
-    const late = rejected.nextLateOption(attempt.index, options.options.peek().length);
-    if (late !== null) {
-      log(`Every other source failed; playing option ${late + 1}, which only the probe had rejected.`);
-      options.selectedIndex = late - 1;
-    } else if (rejected.isDraining) {
-      // All others were tried before them
-      options.selectedIndex = options.options.peek().length;
-    }
     await options.advanceOption();
   }
 

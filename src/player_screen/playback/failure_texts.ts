@@ -36,6 +36,7 @@ export const playbackTexts = {
       "The video could not be loaded. Try another option.",
     ),
   exhausted: () => pick("Se probaron todas las fuentes disponibles.", "Every source that is available was tried."),
+  nothingFound: () => pick("No se encontraron fuentes disponibles.", "No available sources were found."),
   playerStuck: () =>
     pick(
       "El reproductor anterior no pudo liberar recursos de video. Vuelve a intentar para proteger la memoria del dispositivo.",

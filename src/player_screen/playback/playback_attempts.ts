@@ -9,7 +9,6 @@ import type { ItemBox } from "../../shared/messages/index.ts";
 import type { TitlePlayer } from "../players/title_player.ts";
 import { Attempt } from "./attempt.ts";
 import { playbackTexts } from "./failure_texts.ts";
-import type { LateSourceRetryQueue } from "./late_source_retry_queue.ts";
 import type { PlaybackRenewal } from "./playback_renewal.ts";
 import type { PlaybackStatus } from "./playback_status.ts";
 import { StartDeadline, startTimeoutFor } from "./start_deadline.ts";
@@ -18,7 +17,6 @@ import { WatchedMedium } from "./watched_medium.ts";
 export interface AttemptParts {
   readonly options: MediaOptionsController;
   readonly gate: DefaultMediaSourceGate;
-  readonly rejected: LateSourceRetryQueue;
   readonly status: PlaybackStatus;
   readonly players: {
     readonly current: TitlePlayer | null;
@@ -159,10 +157,9 @@ export class PlaybackAttempts {
 
   /** Answers the source's manifest. Without another option, a source is played whatever the probe says. */
   async #check(attempt: Attempt): Promise<ProbedManifest | null> {
-    const { options, rejected, gate } = this.#parts;
+    const { options, gate } = this.#parts;
+    const { rejected } = options;
     const { option, index, signal } = attempt;
-    const { id, season, episode } = options.item ?? { id: "", season: null, episode: null };
-    rejected.bindTo([id, season, episode, options.options.peek().length].join("|"));
     const isAdopted = this.#isAdopted;
     this.#isAdopted = false;
     if (isTorrentSource(option) || rejected.isDraining || isAdopted) return null;

@@ -8,7 +8,6 @@ import type { PlayerFailure, PlayerListener } from "../players/title_player.ts";
 import type { Attempt } from "./attempt.ts";
 import { Failover } from "./failover.ts";
 import { failureText } from "./failure_texts.ts";
-import { LateSourceRetryQueue } from "./late_source_retry_queue.ts";
 import { PlaybackAttempts } from "./playback_attempts.ts";
 import { PlaybackRenewal } from "./playback_renewal.ts";
 import { PlaybackStatus } from "./playback_status.ts";
@@ -41,7 +40,6 @@ export class TitlePlayback {
     this.#parts = parts;
     const { options, players } = parts;
     const { status } = this;
-    const rejected = new LateSourceRetryQueue();
     this.renewal = new PlaybackRenewal({
       players,
       resolve: (option, signal) => options.reresolveOption(option, options.item, signal),
@@ -52,12 +50,12 @@ export class TitlePlayback {
     });
     const { renewal } = this;
     this.attempts = new PlaybackAttempts({
-      ...{ options, players, status, rejected, renewal },
+      ...{ options, players, status, renewal },
       gate: new DefaultMediaSourceGate(find("httpClient")),
       onFailed: (attempt) => void this.failover.failOver(attempt),
     });
     const { attempts } = this;
-    this.failover = new Failover({ options, players, status, rejected, renewal, attempts });
+    this.failover = new Failover({ options, players, status, renewal, attempts });
   }
 
   /** The option that plays is the chosen one again: another choice led nowhere. False when nothing plays. */
