@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { channelNames } from "../../src/platform/index.ts";
 import { createTestPlatform } from "../../src/platform/testing/index.ts";
+import { networkAddresses } from "../web/own_addresses.ts";
 import { createCastSenders } from "./index.ts";
 
 test("a chosen document can be read by its number until it is given back, and no other file", async () => {
@@ -36,4 +37,23 @@ test("a chosen document can be read by its number until it is given back, and no
     await device.close();
     await rm(folder, { recursive: true });
   }
+});
+
+test("the port that a receiver reads from is closed when the sending ends", async () => {
+  const device = await createTestPlatform();
+  const { lentFiles, resolvePath } = device.host;
+  const senders = createCastSenders({ lentFiles, resolvePath, log: () => {} });
+  const detach = senders.attach(device.hostPeer);
+  const { invoke } = device.platform.channel(channelNames.cast);
+  const stop = () => invoke("stopAirPlayVideoProducer");
+  for (const end of [stop, (port: number) => senders.videos.end(port)]) {
+    const { port } = (await invoke("startAirPlayVideoProbe")) as { port: number };
+    const ask = () => fetch(`http://${networkAddresses()[0] ?? "127.0.0.1"}:${port}/`);
+    expect((await ask()).status).toBe(404);
+    await end(port);
+    await expect(ask()).rejects.toThrow("fetch failed");
+  }
+  detach();
+  await senders.close();
+  await device.close();
 });

@@ -58,17 +58,3 @@ export interface PathUse {
 
 /** Turns a path from the page into one that the host may touch. */
 export type ResolvePath = (path: unknown, use?: PathUse) => Promise<string>;
-
-/** `roots` are real paths; `resolveGranted` answers for "content://" names. */
-export function createResolvePath(roots: readonly string[], resolveGranted: ResolvePath): ResolvePath {
-  return async (path, use = {}) => {
-    if (typeof path !== "string" || path.includes("\0")) throw forbidden();
-    if (path.startsWith("content://")) return resolveGranted(path, use);
-    if (!isAbsolute(path)) throw forbidden();
-    const target = resolve(path);
-    const root = roots.find((folder) => pathBelow(folder, target) !== null);
-    if (root === undefined || (use.notRoot && roots.includes(target))) throw forbidden();
-    await checkBelow(root, target, use.lastMayBeLink);
-    return target;
-  };
-}

@@ -4,17 +4,17 @@ import type { Handlers, HostContracts, HostPeer } from "../../src/shared/channel
 import type { PlayerHostCalls } from "../../src/shared/channels/player.ts";
 import { StateFile } from "../storage/state_file.ts";
 import { createAdHandlers } from "./ads/ad_service.ts";
-import { createResolvePath } from "./allowed_paths.ts";
+import type { ResolvePath } from "./allowed_paths.ts";
 import type { ChannelOptions } from "./channel_options.ts";
 import { readDeviceFacts } from "./device_facts.ts";
 import { openDirectories } from "./directories.ts";
 import { attachDiscoverySockets } from "./discovery_sockets.ts";
 import { createFileHandlers, withFileErrors } from "./files.ts";
 import { createDiskHandlers } from "./folders/disk_space.ts";
-import { createDownloadDocumentHandlers, DocumentHandles } from "./folders/download_documents.ts";
+import { createDownloadDocumentHandlers } from "./folders/download_documents.ts";
 import { createFolderChooserHandlers } from "./folders/folder_chooser.ts";
-import { GrantedPlaces } from "./folders/granted_places.ts";
 import { createMediaLibraryHandlers } from "./folders/media_library.ts";
+import { Places } from "./folders/places.ts";
 import { trustExtraCertificate } from "./http/trusted_certificates.ts";
 import { readLicences } from "./licences.ts";
 import { readPackageFacts } from "./package_facts.ts";
@@ -37,21 +37,17 @@ type ChannelTable = {
   >]: Handlers<HostContracts[N]>;
 };
 
-/** Chosen documents that other parts of the host may read, by number. */
-export interface LentFiles {
-  /** `uri`: a "content://" name that the user has granted. */
-  lend(uri: string): Promise<number>;
-  takeBack(handle: number): void;
-}
+/** Files that other parts of the host may read, by number. */
+export type LentFiles = Pick<Places, "lend" | "takeBack">;
 
 export interface HostChannels {
   /** Answers this page's calls until the answered function is called. */
   attach(peer: HostPeer, stopCore: () => void): () => void;
   /** The real path behind one from the page, "content://" names included. Refuses what the page may not use. */
   resolvePath(path: string): Promise<string>;
-  /** Whether a real path is one that the page may have read, be it in the application's folders or chosen by the user. */
+  /** Whether a real path is one that the page may have read. */
   mayRead(path: string): Promise<boolean>;
-  /** The file behind the "fd" of a download target or of a lent file; null for a number that stands for none. */
+  /** The folder behind the "fd" of a download target, or a lent file; null for a number that stands for none. */
   pathOfHandle(handle: number): string | null;
   readonly lentFiles: LentFiles;
   /** The application's own folder for what it keeps. */
@@ -67,12 +63,9 @@ export function createChannels(options: ChannelOptions): HostChannels {
   const directories = openDirectories(options);
   const preferences = new StateFile(join(dataDir, "preferences.json"));
   const grants = new StateFile(join(dataDir, "granted_places.json"));
-  const places = new GrantedPlaces(grants, log);
-  const handles = new DocumentHandles();
-  const resolvePath = createResolvePath(
-    [...Object.values(directories.application), directories.downloads],
-    (name, use) => places.resolve(name, use),
-  );
+  const ownFolders = [...Object.values(directories.application), directories.downloads];
+  const places = new Places(grants, ownFolders, log);
+  const resolvePath: ResolvePath = (path, use) => places.resolve(path, use);
   const push = new PushInbox(options);
 
   const application: Omit<ChannelTable[typeof channelNames.application], "stopCore"> = {
@@ -89,8 +82,8 @@ export function createChannels(options: ChannelOptions): HostChannels {
     [channelNames.files]: createFileHandlers(resolvePath),
     [channelNames.folders]: withFileErrors(createFolderChooserHandlers(places, options)),
     [channelNames.player]: withFileErrors<PlayerHostCalls>({
-      ...createDiskHandlers(resolvePath, { downloads: directories.downloads, cache: directories.application.cache }),
-      ...createDownloadDocumentHandlers(places, handles, resolvePath),
+      ...createDiskHandlers(places, { downloads: directories.downloads, cache: directories.application.cache }),
+      ...createDownloadDocumentHandlers(places),
       ...createMediaLibraryHandlers(places),
     }),
     [channelNames.nativeUtilities]: {
@@ -120,12 +113,9 @@ export function createChannels(options: ChannelOptions): HostChannels {
     supportFolder: directories.application.support,
     cacheFolder: directories.application.cache,
     resolvePath: (path) => resolvePath(path),
-    mayRead: async (path) => (await resolvePath(path).catch(() => null)) === path || places.includes(path),
-    pathOfHandle: (handle) => handles.pathOf(handle),
-    lentFiles: {
-      lend: async (uri) => handles.lend(await places.resolve(uri)),
-      takeBack: (handle) => handles.takeBack(handle),
-    },
+    mayRead: (path) => places.includes(path),
+    pathOfHandle: (handle) => places.pathOf(handle),
+    lentFiles: places,
     async close() {
       await push.close();
       await Promise.all([preferences.close(), grants.close()]);

@@ -37,7 +37,7 @@ export function createHostCore({
   settings,
   dataFolder,
   supportFolder,
-  videos = { addressFor: async () => null },
+  videos = { addressFor: async () => null, end: async () => {} },
   ...options
 }: HostCoreOptions): NativeCore {
   const resolveFolder = (path: string) => {

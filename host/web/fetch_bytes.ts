@@ -1,4 +1,3 @@
-import type { ParallelLimit } from "../../src/shared/parallel_limit.ts";
 import { webAddress } from "../../src/shared/web_address.ts";
 
 const shortBytes = 512 * 1024;
@@ -6,8 +5,13 @@ const shortBytes = 512 * 1024;
 export interface WebRequest extends RequestInit {
   readonly signal: AbortSignal;
   readonly maxBytes: number;
-  /** Bounds how many long answers are taken in at once. Short ones never wait for others that got stuck. */
-  readonly longAnswers?: ParallelLimit;
+  /** Bounds the long answers that are taken in at once. Short ones never wait for others that got stuck. */
+  readonly longAnswers?: LongAnswers;
+}
+
+export interface LongAnswers {
+  /** `mostBytes`: the answer has no more. */
+  run(takeIn: () => Promise<void>, mostBytes: number): Promise<void>;
 }
 
 export interface WebAnswer {
@@ -32,7 +36,11 @@ export async function fetchBytes(url: string, { maxBytes, longAnswers, ...reques
   }
 }
 
-async function readBody({ body }: Response, maxBytes: number, longAnswers?: ParallelLimit): Promise<Uint8Array> {
+async function readBody(
+  { body, headers }: Response,
+  maxBytes: number,
+  longAnswers: LongAnswers = { run: (takeIn) => takeIn() },
+): Promise<Uint8Array> {
   const chunks: Uint8Array[] = [];
   let length = 0;
   const readOn = async (limit: number) => {
@@ -44,7 +52,11 @@ async function readBody({ body }: Response, maxBytes: number, longAnswers?: Para
   };
   try {
     await readOn(Math.min(shortBytes, maxBytes));
-    if (length > shortBytes) await (longAnswers ? longAnswers.run(() => readOn(maxBytes)) : readOn(maxBytes));
+    if (length > shortBytes) {
+      // Packed ones tell another length
+      const told = headers.has("content-encoding") ? 0 : Number(headers.get("content-length"));
+      await longAnswers.run(() => readOn(maxBytes), Math.min(told || maxBytes, maxBytes));
+    }
     if (length > maxBytes) throw new TooLongError();
     return Buffer.concat(chunks, length);
   } finally {

@@ -353,6 +353,7 @@ export class NativePlayer implements ControlledPlayer {
     const frame = new PlayerFrame("Lumora");
     this.#frame = frame;
     this.#audioLanguage = null;
+    this.playback.setSpeed(1);
     this.#closed = new AbortController();
     const { signal } = this.#closed;
     frame.draw(this.#parts.draw(this, frame.window));

@@ -185,7 +185,6 @@ export class PlayerPageController {
     // After a reload the title is all that is left
     if (options.options.peek().length === 0 && args?.itemBox) options.setNowPlaying(args.itemBox);
     const { item } = options;
-    keepTranslationsOf(item);
     options.resetPlaybackState();
     options.selectedIndex = args?.indexSelectedPlayOpt ?? 0;
     options.onPlayOption = this.#onPlayOption;
@@ -200,6 +199,7 @@ export class PlayerPageController {
 
   async #playOption(option: InfoMedia, autoAdvance: boolean): Promise<void> {
     if (!option.webViewModelArgs) {
+      keepTranslationsOf(this.#options.item);
       this.#torrentFiles.setOption(option);
       return this.#playback.attempts.startPlaybackAttempt(option, autoAdvance);
     }
@@ -233,6 +233,10 @@ export class PlayerPageController {
       ...this.#playback.listener,
       files,
       views: this.#views,
+      leavesTitle: () => {
+        this.#playback.setAside();
+        keepTranslationsOf(null);
+      },
       sourceFor: (request) => sourceForPlayer(request, files, true),
     });
   }

@@ -84,11 +84,18 @@ export class Playing extends Stage {
   }
 
   /** An address or a path. */
-  async load(source: string, { headers = {}, formatHint = null }: SourceOptions = {}): Promise<void> {
+  async load(
+    source: string,
+    { headers = {}, formatHint = null, initialPosition = null }: SourceOptions = {},
+  ): Promise<void> {
     const { controller } = this;
     const ready = source.startsWith("/")
       ? controller.setFileDataSource(source)
-      : controller.setNetworkDataSource(source, { headers: new Map(Object.entries(headers)), formatHint });
+      : controller.setNetworkDataSource(source, {
+          headers: new Map(Object.entries(headers)),
+          formatHint,
+          initialPosition,
+        });
     await ready;
     render(controller.platform.buildView(controller.textureId!), this.place);
     this.countFrames();
@@ -100,4 +107,8 @@ export class Playing extends Stage {
   }
 }
 
-type SourceOptions = { headers?: Record<string, string>; formatHint?: "hls" | "dash" | null };
+type SourceOptions = {
+  headers?: Record<string, string>;
+  formatHint?: "hls" | "dash" | null;
+  initialPosition?: number | null;
+};

@@ -33,7 +33,10 @@ beforeAll(async () => {
 });
 
 /** Plays a source for a moment and says what was seen and heard. */
-async function watch(source: string, options: { headers?: Record<string, string>; formatHint?: "hls" } = {}) {
+async function watch(
+  source: string,
+  options: { headers?: Record<string, string>; formatHint?: "hls"; initialPosition?: number } = {},
+) {
   return page.evaluate(
     async ([source, options]) => {
       globalThis.playing = new playerPage.Playing();
@@ -121,6 +124,17 @@ test("a lower quality shows long before what was fetched of the better one has p
   await expect.poll(height).toBe(240);
   await end();
 });
+
+test.each(["films/sierra.mp4", "films/bahia.mkv", "films/orbita-hevc.mkv", "adaptive/master.m3u8"])(
+  "%s begins at its start when it is shorter than the film before",
+  async (path) => {
+    expect(await watch(`${sample}/media/${path}`, { initialPosition: 900_000 })).toMatchObject(moving);
+    const events = await page.evaluate(() => playing.events);
+    expect(events).not.toContain("completed");
+    expect(await page.evaluate(() => playing.video.currentTime)).toBeLessThan(30);
+    await end();
+  },
+);
 
 test.each([
   ["gone/film.mp4", "ERROR_CODE_IO_HTTP_STATUS"],

@@ -91,7 +91,7 @@ test("a film goes on where it was after a reload, and after a source that is a w
   await app.close();
 });
 
-test("the next episode follows, and each keeps its own place; the mini window ends with the application", async () => {
+test("the next episode follows at the same speed, and each keeps its own place; the mini window ends with the application", async () => {
   const app = await startApp();
   const { page } = app;
   await page.getByRole("button", { name: "Omitir" }).click();
@@ -104,17 +104,21 @@ test("the next episode follows, and each keeps its own place; the mini window en
     video.currentTime = 50;
   });
   await player.locator("time", { hasText: "0:50" }).waitFor();
+  const speed = () => player.locator("video").evaluate((video: HTMLVideoElement) => video.playbackRate);
+  await page.keyboard.press(">");
   await page.mouse.move(200, 300);
   await player.getByRole("button", { name: "Episodio siguiente" }).click();
   await player.getByRole("heading", { name: "Parada solicitada" }).waitFor();
   await expect.poll(async () => (await playback(player)).at).toBeGreaterThan(0);
   expect((await playback(player)).at).toBeLessThan(30);
+  expect(await speed()).toBe(1.25);
   await player.getByRole("button", { name: "Volver" }).click();
   const watched = episode("Cabecera de línea").locator(".watch-progress");
   await expect.poll(() => watched.getAttribute("style")).toMatch(/--watched: ?5\d/);
 
   await episode("Cabecera de línea").click();
   await expect.poll(async () => (await playback(player)).frames).toBeGreaterThan(0);
+  expect(await speed()).toBe(1);
   await page.keyboard.press("i");
   await inFront(page).locator(".series-seasons").waitFor();
   await page.goBack();

@@ -1,7 +1,7 @@
 import { mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, inject, test } from "vitest";
 import { type AppOptions, expectErrors, inFront, startApp } from "../harness.ts";
 
 let dataDir: string;
@@ -95,5 +95,56 @@ test("the sheet of episodes marks the one that plays and leads to another", asyn
     .waitFor();
   await sheet.getByRole("button", { name: "Fin de trayecto" }).click();
   await film.getByRole("heading", { name: "Fin de trayecto" }).waitFor();
+  await app.close();
+});
+
+test("another source keeps place and speed; what is opened over a title is told apart from it", async () => {
+  const app = await startWithPagePlayer({});
+  const { page } = app;
+  await page.getByRole("button", { name: "Omitir" }).click();
+  await inFront(page).locator(".poster-card[data-key]", { hasText: "Vértice" }).first().click();
+  await inFront(page).locator(".details-primary-action", { hasText: "Ver ahora" }).click();
+  const film = page.locator(".page-player");
+  const video = page.locator("video");
+  const state = () =>
+    video.evaluate(({ currentTime, playbackRate }: HTMLVideoElement) => ({ at: currentTime, speed: playbackRate }));
+  const place = async () => (await state()).at;
+  const press = (name: string) => film.getByRole("button", { name, exact: true }).click();
+  await expect.poll(place).toBeGreaterThan(0);
+  await page.keyboard.press("6");
+  await expect.poll(place).toBeGreaterThan(60);
+  await page.mouse.move(300, 300);
+  await press("Velocidad");
+  await page.getByRole("button", { name: "1.5 x" }).click();
+
+  const address = () => video.evaluate(({ currentSrc }: HTMLVideoElement) => currentSrc);
+  const first = await address();
+  const chooseSource = async (isPresent: boolean) => {
+    await page.mouse.move(310, 300);
+    await press("Fuente");
+    const sources = page.getByRole("dialog", { name: "Fuente de video" });
+    const other = { name: /Alba|Harbour/, pressed: false };
+    await sources.getByRole("button", isPresent ? { pressed: true } : other).click();
+  };
+  await chooseSource(false);
+  await expect.poll(address).not.toBe(first);
+  await expect.poll(place).toBeGreaterThan(60);
+  expect(await state()).toMatchObject({ speed: 1.5 });
+
+  await page.mouse.move(320, 300);
+  await press("Más opciones");
+  await page.getByRole("button", { name: "Abrir contenido" }).click();
+  const dialog = page.getByRole("dialog", { name: "Abrir contenido" });
+  const { origin } = new URL(String(inject("sampleSettings").tmdbImageUrl));
+  await dialog.getByRole("textbox").fill(`${origin}/media/films/sierra.mp4`);
+  await dialog.getByRole("button", { name: "Reproducir" }).click();
+  await film.getByRole("heading", { name: "sierra.mp4" }).waitFor();
+  await expect.poll(place).toBeLessThan(30);
+  await expect.poll(place).toBeGreaterThan(0);
+  expect(await state()).toMatchObject({ speed: 1 });
+
+  await chooseSource(true);
+  await film.getByRole("heading", { name: "Vértice" }).waitFor();
+  await expect.poll(place).toBeGreaterThan(60);
   await app.close();
 });

@@ -91,7 +91,7 @@ export class AirPlaySender {
     try {
       await session.play(url, load.positionMs);
     } catch (error) {
-      if (this.#film === film) this.#film = null;
+      if (this.#film === film) this.#dropFilm();
       throw error;
     }
     // Untouched, it stays as the receiver has it
@@ -116,7 +116,7 @@ export class AirPlaySender {
   async stop(): Promise<void> {
     const session = this.#session;
     const film = this.#film;
-    this.#film = null;
+    this.#dropFilm();
     if (film) await session?.stop().catch(() => {});
     this.leave();
   }
@@ -125,10 +125,16 @@ export class AirPlaySender {
     if (this.#questions) clearInterval(this.#questions);
     this.#session?.close();
     this.#session = null;
-    this.#film = null;
+    this.#dropFilm();
     this.#target = null;
     this.#letGoOfStream();
     this.#letGoOfStream = () => {};
+  }
+
+  #dropFilm(): void {
+    const port = this.#film?.load.producerPort ?? null;
+    this.#film = null;
+    if (port !== null) void this.#options.videos.end(port);
   }
 
   async #begin(target: AirPlayTarget, isReconnect: boolean): Promise<void> {
@@ -167,7 +173,7 @@ export class AirPlaySender {
         film.last = now;
         this.#report(now.isWaiting ? "buffering" : now.rate > 0 ? "playing" : "paused", now.positionMs);
       } else if (film.last) {
-        this.#film = null;
+        this.#dropFilm();
         const { positionMs, durationMs } = film.last;
         this.#report(durationMs - positionMs < endMs ? "ended" : "idle", positionMs);
       } else if (Date.now() - film.begunAt > startsWithinMs) {
@@ -175,7 +181,7 @@ export class AirPlaySender {
       }
     } catch (error) {
       if (this.#film !== film || !this.#session) return;
-      this.#film = null;
+      this.#dropFilm();
       const { errorCode, message } = refusalOf(error, "loadFailed");
       this.#report("failed", film.last?.positionMs ?? 0, { error: { code: errorCode, message } });
     }

@@ -39,7 +39,7 @@ const startsWithinMs = 8000;
 /** Tries, one after the other, what sending a film needs. Nothing is paired for good. */
 export async function probeReceiver(
   target: ProbeTarget,
-  { videos, known }: { videos: ProducedVideos; known: KnownReceivers },
+  { videos, known }: { videos: Pick<ProducedVideos, "addressFor">; known: KnownReceivers },
 ): Promise<JsonObject> {
   const stages: JsonObject[] = [];
   const facts = { hapM1Accepted: false, hapSrpVerified: false, controlKeysDerived: false, rtspReady: false };

@@ -25,6 +25,8 @@ interface VideoProducerOptions {
 export interface ProducedVideos {
   /** Where the receiver finds the film; null when there is none under this port. */
   addressFor(port: number, receiverAddress: string): Promise<string | null>;
+  /** The receiver doesn't need the film under this port any more. */
+  end(port: number): Promise<void>;
 }
 
 interface Production {
@@ -79,6 +81,10 @@ export class VideoProducer implements ProducedVideos {
     return `${await this.#server.originFor(receiverAddress)}/${id}/${film.fileName}`;
   }
 
+  async end(port: number): Promise<void> {
+    if (this.#current?.port === port) await this.stop();
+  }
+
   async stop(): Promise<void> {
     const before = this.#latest;
     this.#latest = "";
@@ -119,6 +125,7 @@ export class VideoProducer implements ProducedVideos {
   }
 
   async #release(id: string): Promise<void> {
+    if (!this.#latest) await this.#server.close();
     await this.#media.releaseOwner(id);
     if (this.#folder) await rm(await this.#subtitleFile(id), { force: true });
   }

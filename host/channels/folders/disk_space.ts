@@ -6,17 +6,17 @@ import type { DiskCalls } from "../../../src/shared/channels/player.ts";
 import { PlatformError } from "../../../src/shared/host_protocol/index.ts";
 import { freeSpaceAt } from "../../storage/free_space.ts";
 import { systemOpener } from "../../system_opener.ts";
-import { pathOfOutsideName, type ResolvePath } from "../allowed_paths.ts";
+import { pathOfOutsideName } from "../allowed_paths.ts";
 import { allocatedSize } from "./folder_tree.ts";
+import type { Places } from "./places.ts";
 
-export function createDiskHandlers(
-  resolvePath: ResolvePath,
-  folders: { downloads: string; cache: string },
-): Handlers<DiskCalls> {
+export function createDiskHandlers(places: Places, folders: { downloads: string; cache: string }): Handlers<DiskCalls> {
   return {
     async getPublicDownloadDirectory({ folderName }) {
       const path = folderName?.trim() ? pathOfOutsideName(folders.downloads, folderName) : folders.downloads;
       await mkdir(path, { recursive: true });
+      // The settings may name another folder one day, and what lies here stays the application's
+      if (path !== folders.downloads) await places.add(path, "written");
       return path;
     },
 
@@ -27,13 +27,13 @@ export function createDiskHandlers(
       }
     },
 
-    getFreeDiskSpace: async ({ path }) => freeSpaceAt(await resolvePath(path)),
+    getFreeDiskSpace: async ({ path }) => freeSpaceAt(await places.resolve(path)),
 
-    getAllocatedPathSize: async ({ path }) => allocatedSize(await resolvePath(path)),
+    getAllocatedPathSize: async ({ path }) => allocatedSize(await places.resolve(path)),
 
     async openDownloadDirectory({ path, folderName }) {
-      const root = await resolvePath(path);
-      const folder = folderName ? await resolvePath(pathOfOutsideName(root, folderName)).catch(() => root) : root;
+      const root = await places.resolve(path);
+      const folder = folderName ? await places.resolve(pathOfOutsideName(root, folderName)).catch(() => root) : root;
       const status = await lstat(folder).catch(() => null);
       if (!status) throw new PlatformError("not_found", "This folder is gone");
       await openInFileManager(status.isDirectory() ? folder : dirname(folder));

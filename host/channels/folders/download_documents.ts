@@ -1,56 +1,21 @@
-import { constants, copyFile, lstat, mkdir, open, readdir, rename, rm } from "node:fs/promises";
-import { dirname, join, posix } from "node:path";
+import { copyFile, lstat, mkdir, readdir, rename, rm } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
 import type { Handlers } from "../../../src/shared/channels/index.ts";
 import type { DownloadDocumentCalls, DownloadFolder } from "../../../src/shared/channels/player.ts";
 import { PlatformError } from "../../../src/shared/host_protocol/index.ts";
 import { isManagedDownloadFolder } from "../../../src/shared/managed_folders.ts";
-import { checkBelow, pathOfOutsideName, type ResolvePath } from "../allowed_paths.ts";
+import { checkBelow, pathOfOutsideName } from "../allowed_paths.ts";
 import { allocatedSize, filesBelow, readSubtitlesBeside } from "./folder_tree.ts";
-import type { GrantedPlaces } from "./granted_places.ts";
-import { incompleteName, isUnfinishedName, mediaTypeOf, ownPrefix } from "./media_names.ts";
-import { freeName } from "./new_file.ts";
+import { incompleteName, isUnfinishedName, mediaTypeOf } from "./media_names.ts";
+import type { Places } from "./places.ts";
 
 const managedName = /^(btih|torrent|source|media)_[^/\\]+$/;
 
-/** The numbers under which other parts of the host know documents that are being written or lent. */
-export class DocumentHandles {
-  readonly #paths = new Map<number, string>();
-  readonly #lent = new Map<number, string>();
-  #last = 0;
-
-  open(path: string): number {
-    for (const [handle, other] of this.#paths) if (other === path) return handle;
-    this.#paths.set(++this.#last, path);
-    return this.#last;
-  }
-
-  /** A number of its own for each borrower, until it is given back. */
-  lend(path: string): number {
-    this.#lent.set(++this.#last, path);
-    return this.#last;
-  }
-
-  takeBack(handle: number): void {
-    this.#lent.delete(handle);
-  }
-
-  /** Null for a number that was never given out, or was given back. */
-  pathOf(handle: number): string | null {
-    return this.#paths.get(handle) ?? this.#lent.get(handle) ?? null;
-  }
-
-  /** A renamed document stays open under its number. */
-  moved(from: string, to: string): void {
-    for (const [handle, path] of this.#paths) if (path === from) this.#paths.set(handle, to);
-  }
-}
-
-/** Downloads into folders that the user granted. */
-export function createDownloadDocumentHandlers(
-  places: GrantedPlaces,
-  handles: DocumentHandles,
-  resolvePath: ResolvePath,
-): Handlers<DownloadDocumentCalls> {
+/**
+ * Downloads into folders that the user granted. The torrent engine writes there as it does anywhere: each file has the
+ * name of an unfinished one until it is whole.
+ */
+export function createDownloadDocumentHandlers(places: Places): Handlers<DownloadDocumentCalls> {
   /** The folder of one download, whether it exists or not. */
   const folderOf = async ({ directory, folderName }: DownloadFolder) => {
     const root = await places.resolve(directory);
@@ -58,12 +23,10 @@ export function createDownloadDocumentHandlers(
     await checkBelow(root, folder);
     return folder;
   };
-  /** A target below a folder, with the folders on the way to it. */
-  const targetOf = async (folder: string, name: string) => {
-    const target = pathOfOutsideName(folder, name);
-    await checkBelow(folder, target);
-    await mkdir(dirname(target), { recursive: true });
-    return target;
+  const pathBelowFolder = async (folder: string, name: string) => {
+    const path = pathOfOutsideName(folder, name);
+    await checkBelow(folder, path);
+    return path;
   };
   const managedFolders = async (directory: string, keep: readonly string[] = []) => {
     if (!(await places.isUsable(directory))) throw new PlatformError("saf_permission_required");
@@ -80,42 +43,35 @@ export function createDownloadDocumentHandlers(
     async prepareSafDownloadTarget(args) {
       if (!(await places.isUsable(args.directory))) return null;
       const folder = await folderOf(args);
+      const document = await pathBelowFolder(folder, incompleteName(args.targetFileName?.trim() || "download"));
+      if (!args.reuseIncomplete) await rm(document, { force: true });
       await mkdir(folder, { recursive: true });
-      const wanted = args.targetFileName?.trim() || "download";
-      const { dir, base } = posix.parse(wanted.replaceAll("\\", "/"));
-      const fresh = await targetOf(folder, `${dir}/${ownPrefix}${base}.part`);
-      const renamed = pathOfOutsideName(folder, incompleteName(wanted));
-      const path = (args.reuseIncomplete && (await isFile(renamed)) && renamed) || fresh;
-      if (!args.reuseIncomplete) await rm(path, { force: true });
-      await (await open(path, constants.O_WRONLY | constants.O_CREAT | (constants.O_NOFOLLOW ?? 0))).close();
       return {
-        fd: handles.open(path),
-        documentUri: places.nameBelow(args.directory, path),
-        treeUri: places.nameBelow(args.directory, await places.resolve(args.directory)),
+        fd: await places.lend(places.nameBeside(args.directory, folder)),
+        documentUri: places.nameBeside(args.directory, document),
+        treeUri: args.directory,
       };
     },
 
     async finalizeSafDownloadTarget({ documentUri, fileName }) {
-      const path = await places.resolve(documentUri, { notRoot: true });
-      const target = await targetOf(places.topFolderOf(documentUri), fileName);
-      if (target === path) return documentUri;
-      const free = await freeName(target);
-      await rename(path, free);
-      handles.moved(path, free);
-      return places.nameBelow(documentUri, free);
+      const path = await pathBelowFolder(places.topFolderOf(documentUri), fileName);
+      // An unfinished file may be about to come
+      if (!isUnfinishedName(basename(path)) && !(await isFile(path))) throw new PlatformError("not_found");
+      return places.nameBeside(documentUri, path);
     },
 
     async copyFileToSafDirectory(args) {
-      const target = await targetOf(await folderOf(args), args.relativePath);
+      const target = await pathBelowFolder(await folderOf(args), args.relativePath);
+      await mkdir(dirname(target), { recursive: true });
       const unfinished = `${target}.part`;
       try {
-        await copyFile(await resolvePath(args.sourcePath), unfinished);
+        await copyFile(await places.resolve(args.sourcePath), unfinished);
         await rename(unfinished, target);
       } catch (error) {
         await rm(unfinished, { force: true });
         throw error;
       }
-      return places.nameBelow(args.directory, target);
+      return places.nameBeside(args.directory, target);
     },
 
     async resolveSafDownloadFile(args) {
@@ -125,10 +81,8 @@ export function createDownloadDocumentHandlers(
       };
       const preferred = await places.resolve(args.preferredUri).catch(() => null);
       if (await fits(preferred)) return args.preferredUri;
-      const folder = await folderOf(args);
-      const path = pathOfOutsideName(folder, args.fileName);
-      await checkBelow(folder, path);
-      return (await fits(path)) ? places.nameBelow(args.directory, path) : null;
+      const path = await pathBelowFolder(await folderOf(args), args.fileName);
+      return (await fits(path)) ? places.nameBeside(args.directory, path) : null;
     },
 
     async findCompletedSafDownload(args) {
@@ -138,7 +92,7 @@ export function createDownloadDocumentHandlers(
         if (!largest || file.size > largest.size) largest = file;
       }
       if (!largest) return null;
-      const nameOf = (path: string) => places.nameBelow(args.directory, path);
+      const nameOf = (path: string) => places.nameBeside(args.directory, path);
       return {
         uri: nameOf(largest.path),
         fileName: largest.name,

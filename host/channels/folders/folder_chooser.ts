@@ -7,16 +7,16 @@ import { PlatformError } from "../../../src/shared/host_protocol/index.ts";
 import { checkBelow, forbidden, pathBelow, pathOfOutsideName } from "../allowed_paths.ts";
 import type { ChannelOptions } from "../channel_options.ts";
 import { readSubtitlesBeside } from "./folder_tree.ts";
-import type { GrantedPlaces } from "./granted_places.ts";
 import { isTorrentName, mediaTypeOf } from "./media_names.ts";
 import { saveNewFile } from "./new_file.ts";
+import type { Places } from "./places.ts";
 
 /** A .torrent file is read whole up to this length, in bytes. */
 const largestTorrent = 32 * 1024 * 1024;
 
 /** Lets the user look for folders and files, and grants what was chosen. Hidden folders are never shown. */
 export function createFolderChooserHandlers(
-  places: GrantedPlaces,
+  places: Places,
   { dataDir, settings }: ChannelOptions,
 ): Handlers<FolderCalls> {
   const starts = async () => {

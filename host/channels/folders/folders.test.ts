@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, realpath, rm, stat, symlink, truncate, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readFile, realpath, rename, rm, stat, symlink, truncate, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -47,15 +47,18 @@ test("a download goes into a granted folder, under its number, and is found agai
   expect(await player.invoke("hasDownloadDirectoryAccess", { directory })).toBe(true);
   expect(await player.invoke("hasDownloadDirectoryAccess", { directory: "/storage/x" })).toBe(false);
 
-  const prepare = { ...place, targetFileName: "Film.mkv", reuseIncomplete: true };
-  const target = (await player.invoke("prepareSafDownloadTarget", prepare))!;
-  await writeFile(started.host.pathOfHandle(target.fd)!, "film");
+  const prepare = { ...place, targetFileName: "a/Film.mkv", reuseIncomplete: true };
+  const { fd, documentUri } = (await player.invoke("prepareSafDownloadTarget", prepare))!;
+  const written = started.host.pathOfHandle(fd)!;
+  expect(written).toBe(join(user, "Films", folderName));
+  await mkdir(join(written, "a"));
+  await writeFile(join(written, "a/Film_incompleted.mkv"), "film");
   expect(await player.invoke("findCompletedSafDownload", place)).toBeNull();
-  const unfinished = { documentUri: target.documentUri, fileName: "Film_incompleted.mkv" };
-  const documentUri = await player.invoke("finalizeSafDownloadTarget", unfinished);
-  expect(await player.invoke("prepareSafDownloadTarget", prepare)).toMatchObject({ fd: target.fd, documentUri });
-  const uri = await player.invoke("finalizeSafDownloadTarget", { documentUri, fileName: "../a/Film.mkv" });
-  expect(started.host.pathOfHandle(target.fd)).toBe(join(user, "Films", folderName, "a/Film.mkv"));
+  const finish = (fileName: string) => player.invoke("finalizeSafDownloadTarget", { documentUri, fileName });
+  expect(await finish("a/Film_incompleted.mkv")).toBe(documentUri);
+  await expect(finish("a/Film.mkv")).rejects.toMatchObject({ code: "not_found" });
+  await rename(join(written, "a/Film_incompleted.mkv"), join(written, "a/Film.mkv"));
+  const uri = await finish("../a/Film.mkv");
 
   const sourcePath = `${started.platform.directories.temporary}/s`;
   await started.platform.files.write(sourcePath, "text");
@@ -135,4 +138,28 @@ test("what the user chose may be played, wherever it lies, and nothing beside it
   expect(await mayRead(`${started.platform.directories.cache}/film.mkv`)).toBe(true);
   await folders.invoke("revoke", { path: film, use: "file" });
   expect(await mayRead(film)).toBe(false);
+});
+
+test("what the application downloaded stays its own when the settings name another folder", async () => {
+  const settings = { downloadFolder: join(user, "Downloads") };
+  const dataDir = join(user, "data");
+  const before = await createTestPlatform({ dataDir, settings });
+  const folderName = "downloads_Lumora";
+  const directory = await before.platform
+    .channel(channelNames.player)
+    .invoke("getPublicDownloadDirectory", { folderName });
+  const film = `${directory}/media_Film_12345678/Film.mp4`;
+  await before.platform.files.createFolder(`${directory}/media_Film_12345678`);
+  await before.platform.files.write(film, "film");
+  await writeFile(join(user, "Downloads/letter.txt"), "private");
+  await before.close();
+
+  const after = await createTestPlatform({ dataDir, settings: { downloadFolder: join(user, "Films") } });
+  const { files } = after.platform;
+  expect(await after.host.mayRead(film)).toBe(true);
+  await expect(files.readText(join(user, "Downloads/letter.txt"))).rejects.toMatchObject({ code: "forbidden" });
+  await files.write(`${directory}/media_Film_12345678/Film.es.srt`, "text");
+  await files.remove(`${directory}/media_Film_12345678`);
+  expect(await files.list(directory)).toEqual([]);
+  await after.close();
 });

@@ -4,12 +4,12 @@ import type { Handlers } from "../../../src/shared/channels/index.ts";
 import type { MediaLibraryCalls, MediaLibraryEntry } from "../../../src/shared/channels/player.ts";
 import { checkBelow, pathOfOutsideName } from "../allowed_paths.ts";
 import { filesBelow, readSubtitlesBeside } from "./folder_tree.ts";
-import type { GrantedPlaces } from "./granted_places.ts";
 import { isUnfinishedName, mediaTypeOf } from "./media_names.ts";
 import { saveNewFile } from "./new_file.ts";
+import type { Places } from "./places.ts";
 
 /** The media in the folders that the user approved for the library. */
-export function createMediaLibraryHandlers(places: GrantedPlaces): Handlers<MediaLibraryCalls> {
+export function createMediaLibraryHandlers(places: Places): Handlers<MediaLibraryCalls> {
   return {
     async queryMediaLibrary() {
       const found = new Map<string, MediaLibraryEntry>();
@@ -22,7 +22,7 @@ export function createMediaLibraryHandlers(places: GrantedPlaces): Handlers<Medi
           if (path !== folder.path) {
             const folders = [basename(grant.path), ...relative(grant.path, path).split(sep)];
             const relativePath = `${folders.filter((name) => name !== "").join("/")}/`;
-            folder = { path, uri: places.nameBelow(grant.uri, path), relativePath };
+            folder = { path, uri: places.nameBeside(grant.uri, path), relativePath };
           }
           found.set(file.path, {
             uri: `${folder.uri}/${encodeURIComponent(file.name)}`,
@@ -39,7 +39,7 @@ export function createMediaLibraryHandlers(places: GrantedPlaces): Handlers<Medi
     },
 
     async discoverMediaSubtitles({ uri }) {
-      return readSubtitlesBeside(await places.resolve(uri), (path) => places.nameBelow(uri, path));
+      return readSubtitlesBeside(await places.resolve(uri), (path) => places.nameBeside(uri, path));
     },
 
     async saveSubtitleBesideMedia(args) {

@@ -1,7 +1,7 @@
 import { extname } from "node:path";
 
 /** Of files that the application writes for itself into folders of the user. */
-export const ownPrefix = ".tarvix_";
+const ownPrefix = ".tarvix_";
 
 const videoTypes: Readonly<Record<string, string>> = {
   mp4: "video/mp4",

@@ -3,12 +3,7 @@ import { lstat, readFile } from "node:fs/promises";
 import { extname } from "node:path";
 import { replaceFile } from "../../storage/replace_file.ts";
 
-/** A new file never replaces another one: "Film (2).mkv". */
-export function freeName(path: string): Promise<string> {
-  return firstName(path, async () => false);
-}
-
-/** Answers where it lies; an equal file that is there already is that place. */
+/** Replaces no other file: "Film (2).srt". Answers where it lies; an equal file that is there already is that place. */
 export async function saveNewFile(path: string, content: Uint8Array): Promise<string> {
   const holdsContent = async (name: string, { size }: Stats) =>
     size === content.length && (await readFile(name)).equals(content);

@@ -110,7 +110,9 @@ async function describe(path: string) {
   const { durationMs, video, audio, subtitles } = describeMedia(input);
   await input.close();
   const codecs = [...video, ...audio, ...subtitles].map(({ codec }) => codec);
-  return { codecs, seconds: Math.round((durationMs ?? 0) / 1000) };
+  const names = [...audio, ...subtitles].map(({ label, language }) => [label, language]);
+  const forced = subtitles.map((subtitle) => subtitle.forced);
+  return { codecs, names, forced, seconds: Math.round((durationMs ?? 0) / 1000) };
 }
 
 test("a film in pieces is paused and goes on with what is there, until it is one file of all tracks", async () => {
@@ -130,7 +132,7 @@ test("a film in pieces is paused and goes on with what is there, until it is one
   const next = jobClient(downloads.handlers);
   expect(await run(task, next)).toMatchObject({ status: "completed", taskId: 7n });
   expect(service.asked.filter((path) => !path.startsWith("/b"))).toEqual(["/a9.ts"]);
-  expect(await describe(at("Film.mp4"))).toEqual({ codecs: ["avc1.4d400c", "mp4a.40.2", "mp4a.40.2"], seconds });
+  expect(await describe(at("Film.mp4"))).toMatchObject({ codecs: ["avc1.4d400c", "mp4a.40.2", "mp4a.40.2"], seconds });
   const order = [...new Set(events(next).map(({ status }) => status))];
   expect(order).toEqual(["started", "sizing", "sized", "progress", "verifying", "mux_waiting", "muxing", "completed"]);
   expect(JSON.parse(events(next).at(-1)!.progressJson)).toEqual({ completedResources: 3, totalResources: 3 });
@@ -165,6 +167,31 @@ test("a film that begins to count anew in the middle goes on", async () => {
   const twice = playlist("v", "#EXT-X-DISCONTINUITY\n") + playlist("a").replace("#EXTM3U\n", "");
   expect((await run(plan([hls("video.ts", "all", "v", twice)]))).status).toBe("completed");
   expect(await describe(at("Film.mp4"))).toMatchObject({ seconds: 2 * seconds });
+});
+
+test("a film knows the names and languages of its tracks", async () => {
+  pages.set("/0.vtt", (_, response) => response.end("WEBVTT\n\n00:01.000 --> 00:02.000\nHola\n"));
+  const named = (resource: object, name: string | null, language: string | null, isForced = false) => ({
+    ...resource,
+    names: { name, language, isForced },
+  });
+  const task = plan([
+    hls("video.ts", "video", "v"),
+    named(hls("audio_0.ts", "audio", "a"), "Español (Latino)", "es-419"),
+    named(hls("audio_1.ts", "audio", "b"), null, "EN_us"),
+    named(hls("audio_2.ts", "audio", "b"), "Comentarios", null),
+    named(file("subtitle_0.mp4", "/0.vtt", "muxSubtitle", "text"), "Carteles", "pt", true),
+  ]);
+  expect((await run(task)).status).toBe("completed");
+  expect(await describe(at("Film.mp4"))).toMatchObject({
+    names: [
+      ["Español (Latino)", "spa"],
+      [null, "eng"],
+      ["Comentarios", "spa"],
+      ["Carteles", "por"],
+    ],
+    forced: [true],
+  });
 });
 
 test("a server that refuses several connections is asked over fewer", async () => {

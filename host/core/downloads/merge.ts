@@ -1,6 +1,7 @@
 import {
   AV_CODEC_ID_MOV_TEXT,
   AV_DISPOSITION_ATTACHED_PIC,
+  AV_DISPOSITION_FORCED,
   AV_LOG_QUIET,
   AV_NOPTS_VALUE,
   AVERROR_EOF,
@@ -8,12 +9,13 @@ import {
   AVMEDIA_TYPE_SUBTITLE,
   AVMEDIA_TYPE_VIDEO,
 } from "node-av/constants";
-import { FFmpegError, FormatContext, Log, Packet, type Rational, type Stream } from "node-av/lib";
+import { Dictionary, FFmpegError, FormatContext, Log, Packet, type Rational, type Stream } from "node-av/lib";
 import { DownloadFault } from "../../../src/shared/downloads/download_faults.ts";
-import type { MediaDownloadResource } from "../../../src/shared/downloads/download_task.ts";
+import type { MediaDownloadResource, TrackNames } from "../../../src/shared/downloads/download_task.ts";
 import { MediaInput } from "../../media/converter/media_input.ts";
 import { isCutOff } from "./cut_off.ts";
 import { sizeOf } from "./fetch_piece.ts";
+import { languageOfThreeLetters } from "./language_codes.ts";
 import type { TextCue } from "./text_cue.ts";
 import { readTextTrack } from "./text_track.ts";
 
@@ -56,11 +58,11 @@ export async function mergeResources(
       const input = inputs.get(resource);
       if (input) {
         const ownStartMs = hasClock(input) ? startMs : input.startMs;
-        tracks.push(new FileTracks(output, input, resource.selector, ownStartMs));
+        tracks.push(new FileTracks(output, input, resource, ownStartMs));
         continue;
       }
       const cues = await readTextTrack(resource.path, startMs);
-      if (cues.length > 0) tracks.push(new TextTrack(output, cues));
+      if (cues.length > 0) tracks.push(new TextTrack(output, cues, resource.names));
     }
     check(await output.openOutput(), outputPath);
     check(await output.writeHeader(null), "these codings don't fit into an MP4 file");
@@ -123,7 +125,12 @@ class FileTracks implements Track {
   #shiftMs: number;
 
   /** `startMs`: what becomes the beginning of the film. */
-  constructor(output: FormatContext, input: MediaInput, selector: string, startMs: number) {
+  constructor(
+    output: FormatContext,
+    input: MediaInput,
+    { selector, names }: Pick<MediaDownloadResource, "selector" | "names">,
+    startMs: number,
+  ) {
     this.#shiftMs = -startMs;
     this.#output = output;
     this.#input = input;
@@ -136,6 +143,7 @@ class FileTracks implements Track {
       to.codecpar.codecTag = 0;
       to.timeBase = from.timeBase;
       to.metadata = from.metadata;
+      if (names && from.codecpar.codecType === AVMEDIA_TYPE_AUDIO) nameStream(to, names);
       this.#copied[from.index] = { from, to, times: null, lastDts: null };
     }
     if (this.#copied.length === 0) throw new DownloadFault("not_media", `nothing for "${selector}" inside`);
@@ -190,12 +198,13 @@ class TextTrack implements Track {
   readonly #samples: readonly TextCue[];
   #next = 0;
 
-  constructor(output: FormatContext, cues: readonly TextCue[]) {
+  constructor(output: FormatContext, cues: readonly TextCue[], names: TrackNames | null) {
     this.#output = output;
     this.#stream = output.newStream();
     this.#stream.codecpar.codecType = AVMEDIA_TYPE_SUBTITLE;
     this.#stream.codecpar.codecId = AV_CODEC_ID_MOV_TEXT;
     this.#samples = cues;
+    if (names) nameStream(this.#stream, names);
   }
 
   get hasEnded(): boolean {
@@ -224,6 +233,16 @@ class TextTrack implements Track {
     check(this.#output.interleavedWriteFrameSync(packet), "writing text");
     packet.free();
   }
+}
+
+function nameStream(stream: Stream, { name, language, isForced }: TrackNames): void {
+  const code = language && languageOfThreeLetters(language);
+  stream.metadata = Dictionary.fromObject({
+    ...stream.metadata?.getAll(),
+    ...(name && { title: name }),
+    ...(code && { language: code }),
+  });
+  if (isForced) stream.disposition = AV_DISPOSITION_FORCED;
 }
 
 function isWanted({ codecpar, disposition }: Stream, selector: string): boolean {

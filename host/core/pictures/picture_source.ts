@@ -1,8 +1,9 @@
 import { createHash } from "node:crypto";
 import { ParallelLimit, ParallelLimits } from "../../../src/shared/parallel_limit.ts";
-import { fetchBytes } from "../../web/fetch_bytes.ts";
+import { fetchBytes, type LongAnswers } from "../../web/fetch_bytes.ts";
 import { drawPicture, isDrawing } from "./draw_picture.ts";
 import { fitPicture, type PictureLimits } from "./fit_picture.ts";
+import { MemoryLimit } from "./memory_limit.ts";
 import type { PictureCache } from "./picture_cache.ts";
 
 export interface WantedPicture extends PictureLimits {
@@ -12,6 +13,8 @@ export interface WantedPicture extends PictureLimits {
 
 const limitMs = 18_000;
 const maxBytes = 32 * 1024 * 1024;
+/** For all pictures that are being fetched or fitted, but for short ones. */
+const maxBytesInHand = 128 * 1024 * 1024;
 const connectionsToOneOrigin = 8;
 // Picture work shares its few threads with the host's file access.
 const fittedAtOnce = 2;
@@ -25,6 +28,7 @@ export class PictureSource {
   readonly #connections = new ParallelLimits(connectionsToOneOrigin);
   readonly #fitting = new ParallelLimit(fittedAtOnce);
   readonly #drawing = new ParallelLimit(drawnAtOnce);
+  readonly #memory = new MemoryLimit(maxBytesInHand);
   readonly #closed = new AbortController();
 
   constructor(cache: PictureCache) {
@@ -49,10 +53,26 @@ export class PictureSource {
     const kept = await this.#cache.read(name);
     if (kept) return kept;
     const signal = AbortSignal.any([this.#closed.signal, AbortSignal.timeout(limitMs)]);
-    const bytes = await this.#fetch(wanted, signal);
-    const { width, height } = wanted;
+    let taken = 0;
+    const longAnswers: LongAnswers = {
+      run: async (takeIn, mostBytes) => {
+        await this.#memory.take(mostBytes, signal);
+        taken = mostBytes;
+        await takeIn();
+      },
+    };
+    try {
+      const fitted = await this.#fit(await this.#fetch(wanted, signal, longAnswers), wanted, signal);
+      this.#cache.write(name, fitted);
+      return fitted;
+    } finally {
+      this.#memory.giveBack(taken);
+    }
+  }
+
+  #fit(bytes: Uint8Array, { width, height }: PictureLimits, signal: AbortSignal): Promise<Uint8Array> {
     const draws = isDrawing(bytes);
-    const fitted = await (draws ? this.#drawing : this.#fitting).run(async () => {
+    return (draws ? this.#drawing : this.#fitting).run(async () => {
       signal.throwIfAborted();
       try {
         return await (draws ? drawPicture(bytes, { width, height }, signal) : fitPicture(bytes, { width, height }));
@@ -60,14 +80,12 @@ export class PictureSource {
         throw new Error("The answer is no picture");
       }
     });
-    this.#cache.write(name, fitted);
-    return fitted;
   }
 
-  #fetch({ url, headers }: WantedPicture, signal: AbortSignal): Promise<Uint8Array> {
+  #fetch({ url, headers }: WantedPicture, signal: AbortSignal, longAnswers: LongAnswers): Promise<Uint8Array> {
     return this.#connections.run(URL.parse(url)?.origin ?? "", async () => {
       const sent = [...(headers ?? [])].filter(([header]) => !ownToAConnection.test(header));
-      const answer = await fetchBytes(url, { headers: Object.fromEntries(sent), signal, maxBytes });
+      const answer = await fetchBytes(url, { headers: Object.fromEntries(sent), signal, maxBytes, longAnswers });
       if (answer.status !== 200) throw new Error(`The picture's server answered ${answer.status}`);
       return answer.bytes;
     });

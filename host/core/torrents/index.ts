@@ -6,7 +6,7 @@ export interface TorrentsOptions {
   readonly peers: PeerScope;
   /** The real path behind one from the page. Refuses what the page may not use. */
   resolvePath(path: string): Promise<string>;
-  /** The file behind the number of an open document; null when there is none. */
+  /** The folder behind the number that a download has in place of a path; null when there is none. */
   pathOfHandle(handle: number): string | null;
   log(line: string): void;
 }
@@ -39,11 +39,12 @@ export function createTorrents({ peers, resolvePath, pathOfHandle, log }: Torren
   const resolveIfGiven = async (path: string) => (path === "" ? "" : resolvePath(path));
   const resolveSource = async (source: string) =>
     /^magnet:/i.test(source.trim()) ? source.trim() : resolvePath(source);
-  const documentOf = (handle: number) => {
-    if (handle < 0) return null;
-    const path = pathOfHandle(handle);
-    if (path === null) throw new Error("The document for the download is not open.");
-    return path;
+  /** Files go into a folder of the user in the same way as into any other. */
+  const folderOf = async (number: number | undefined, path: string) => {
+    if (number === undefined || number < 0) return resolveIfGiven(path);
+    const folder = pathOfHandle(number);
+    if (folder === null) throw new Error("The folder for the download is not open.");
+    return folder;
   };
 
   /** Hands a request on when its paths have been checked; `id` is the one to answer under. */
@@ -72,34 +73,31 @@ export function createTorrents({ peers, resolvePath, pathOfHandle, log }: Torren
           const paths = {
             source: await resolveSource(source),
             cacheDir: await resolvePath(cacheDir),
-            completeDir: await resolveIfGiven(completeDir),
+            completeDir: await folderOf(safFd, completeDir),
           };
-          return { name: "StartTorrentSignal", message: { ...message, ...paths }, documents: [documentOf(safFd)] };
+          return { name: "StartTorrentSignal", message: { ...message, ...paths } };
         }),
       StopTorrentSignal: (message, connection) =>
-        pass(connection, message.sessionId, async () => ({ name: "StopTorrentSignal", message, documents: [] })),
+        pass(connection, message.sessionId, async () => ({ name: "StopTorrentSignal", message })),
       PrepareTorrentEngineSwitchSignal: (message, connection) =>
         pass(connection, message.sessionId, async () => ({
           name: "PrepareTorrentEngineSwitchSignal",
           message,
-          documents: [],
         })),
       StartBackgroundTorrentDownloadSignal: (message, connection) =>
         pass(connection, message.requestId, async () => {
-          const { source, workDir, outputDir, fileIndexes, safFds } = message;
+          const { source, workDir, outputDir, safFds } = message;
           const paths = {
             source: await resolveSource(source),
             workDir: await resolvePath(workDir),
-            outputDir: await resolveIfGiven(outputDir),
+            outputDir: await folderOf(safFds[0], outputDir),
           };
-          const documents = fileIndexes.map((_, order) => documentOf(safFds[order] ?? -1));
-          return { name: "StartBackgroundTorrentDownloadSignal", message: { ...message, ...paths }, documents };
+          return { name: "StartBackgroundTorrentDownloadSignal", message: { ...message, ...paths } };
         }),
       StopBackgroundTorrentDownloadSignal: (message, connection) =>
         pass(connection, 0, async () => ({
           name: "StopBackgroundTorrentDownloadSignal",
           message,
-          documents: [],
         })),
     },
     hold: (url) => process.hold(url),

@@ -21,14 +21,14 @@ export type TorrentAnswers = Pick<
 
 type Named<T> = { [K in keyof T]: { readonly name: K; readonly message: T[K] } }[keyof T];
 
-/** `page` tells pages apart, whose ids are their own. Paths are checked and real; documents are named by path. */
+/** `page` tells pages apart, whose ids are their own. Paths are checked and real. */
+export type TorrentRequest = { readonly page: number } & Named<TorrentRequests>;
+
 export type ToTorrents =
-  | ({ readonly page: number } & Named<TorrentRequests> & { readonly documents: readonly (string | null)[] })
+  | TorrentRequest
   | { readonly page: number; readonly name: "gone" }
   /** How many more read the stream at this address, whether its page is there or not. */
   | { readonly name: "readers"; readonly url: string; readonly change: 1 | -1 };
-
-export type TorrentRequest = Extract<ToTorrents, { documents: unknown }>;
 
 export type FromTorrents = { readonly page: number } & Named<TorrentAnswers>;
 

@@ -38,7 +38,7 @@ function openHost() {
     if (!path.startsWith(folder)) throw new Error("outside");
     return path;
   };
-  const pathOfHandle = (handle: number) => (handle === 7 ? join(folder, "document") : null);
+  const pathOfHandle = (handle: number) => (handle === 7 ? join(folder, "chosen") : null);
   torrents = createTorrents({ peers: "thisMachine", resolvePath, pathOfHandle, log: () => {} });
   page = new TorrentPage(torrents, folder);
 }
@@ -154,12 +154,13 @@ test.each(["tracker", "peer"])(
   },
 );
 
-test("a download writes into an open document", async () => {
-  const safDocumentUris = ["content://films/document"];
-  expect(await page.download(films.path, [0], { safFds: [7], safDocumentUris, outputDir: "" })).toEqual(
-    safDocumentUris,
-  );
-  expect((await readFile(join(folder, "document"))).equals(film)).toBe(true);
+test("a stream with its whole copy and a download share one file also in a folder that the user chose", async () => {
+  const place = { safFds: [7], safDocumentUris: ["content://films/document"], outputDir: "" };
+  await page.stream(films.path, { completeDownload: true, safFd: 7, initialBuffer: 1n });
+  expect(await page.download(films.path, [0], place)).toEqual(place.safDocumentUris);
+  await page.next("TorrentDownloadStatusSignal", ({ id, state }) => id === 1 && state === "complete");
+  expect(await readdir(join(folder, "chosen"), { recursive: true })).toEqual(["Films", "Films/a film.mp4"]);
+  expect((await readFile(join(folder, "chosen/Films/a film.mp4"))).equals(film)).toBe(true);
 });
 
 test("a download that can't go on says why, and the others go on", async () => {

@@ -112,6 +112,7 @@ function namesOf(stream: Stream): { language: string | null; label: string | nul
   const language = metadata.language ?? "";
   return {
     language: language === "" || language === "und" ? null : language,
-    label: metadata.title?.trim() || null,
+    // MP4 files call it otherwise
+    label: (metadata.title ?? metadata.name)?.trim() || null,
   };
 }

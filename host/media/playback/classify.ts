@@ -1,3 +1,4 @@
+import { dashStart } from "../../../src/shared/dash/dash_start.ts";
 import { isHls } from "../../../src/shared/hls/hls_lines.ts";
 import { readHls } from "../../../src/shared/hls/read_hls.ts";
 import type { MediaInfo } from "../media_info.ts";
@@ -21,9 +22,6 @@ const MEDIA_SIGNATURES: [offset: number, bytes: string][] = [
   [188, "\x47"],
 ];
 
-/** A comment ends at its first "-->" and nowhere else: with a choice, many comments would take forever. */
-const manifestStart = /^(<\?xml[^>]*>\s*)?(<!--((?!-->)[\s\S])*-->\s*)*<MPD[\s>]/;
-
 /** What the beginning of a file shows it to be: a playlist for the adaptive player, a medium, or neither. */
 export function classify(start: Buffer): MediaInfo | "medium" | "other" {
   const text = start.toString("utf8").trimStart();
@@ -32,9 +30,8 @@ export function classify(start: Buffer): MediaInfo | "medium" | "other" {
     const { segments, hasEnded } = readHls(text, "");
     return { ...adaptive, container: "hls", live: segments.length > 0 && !hasEnded && start.length < CLASSIFIED_BYTES };
   }
-  if (manifestStart.test(text)) {
-    return { ...adaptive, container: "dash", live: /<MPD[^>]*\stype\s*=\s*["']dynamic/.test(text) };
-  }
+  const dash = dashStart(text);
+  if (dash) return { ...adaptive, container: "dash", live: dash.isLive };
   const latin = start.toString("latin1", 0, 256);
   return MEDIA_SIGNATURES.some(([offset, bytes]) => latin.startsWith(bytes, offset)) ? "medium" : "other";
 }

@@ -223,17 +223,19 @@ export class OpenMedium {
     if (prepared.mode === "direct") return this.#openFile(startMs);
     this.#mustConvert = true;
     const { video, bufferSeconds, onBroken, onSilent } = this.#options;
+    const { durationMs } = prepared;
+    const hasStart = durationMs === 0 || startMs < durationMs;
     await this.#present(
       new ConvertedPresentation({
         video,
         bufferSeconds,
         onBroken,
         path: prepared.path,
-        durationMs: prepared.durationMs,
+        durationMs,
         audioIndex: this.#chosenAudio(),
         onSilent,
       }),
-      startMs,
+      hasStart ? startMs : 0,
     );
   }
 

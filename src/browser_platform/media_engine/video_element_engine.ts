@@ -258,7 +258,9 @@ class VideoElementEngine implements MediaEngine {
     await medium.open(startMs);
     if (this.#medium !== medium) throw new Superseded();
     this.#toldLength = this.video.duration;
-    const targetMs = this.#openingAtMs ?? startMs;
+    const wantedMs = this.#openingAtMs ?? startMs;
+    // The place may come from a longer cut of the film
+    const targetMs = wantedMs >= this.#toldLength * 1000 ? 0 : wantedMs;
     this.#openingAtMs = null;
     if (targetMs !== startMs) this.seek(targetMs);
     if (this.video.readyState >= HTMLMediaElement.HAVE_FUTURE_DATA) this.#setBuffering(false);

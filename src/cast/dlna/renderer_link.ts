@@ -1,10 +1,11 @@
+import { escapeUTF8 } from "entities/escape";
 import type { HttpClient } from "../../platform/index.ts";
 import type { XmlElement } from "../../shared/xml/read_xml.ts";
 import type { CastDevice } from "../models/cast_device.ts";
 import { CastFailure } from "../models/cast_failure.ts";
 import { type CastMediaRequest, defaultSubtitleTrack } from "../models/cast_media_request.ts";
 import type { DlnaRenderer, DlnaService } from "./renderer_description.ts";
-import { escapeXml, type SoapArguments, soapCall, upnpErrorOf, upnpErrors } from "./soap_call.ts";
+import { type SoapArguments, soapCall, upnpErrorOf, upnpErrors } from "./soap_call.ts";
 import { readTransportTime, transportTime } from "./transport_time.ts";
 import { elementsOf, textOfFirst } from "./xml_answer.ts";
 
@@ -163,11 +164,11 @@ function describeMedia({ mediaId, title, mimeType, subtitles }: CastMediaRequest
     '<DIDL-Lite xmlns="urn:schemas-upnp-org:metadata-1-0/DIDL-Lite/"',
     ' xmlns:dc="http://purl.org/dc/elements/1.1/" xmlns:upnp="urn:schemas-upnp-org:metadata-1-0/upnp/"',
     subtitle ? ' xmlns:sec="http://www.sec.co.kr/">' : ">",
-    `<item id="${escapeXml(mediaId)}" parentID="0" restricted="1">`,
-    `<dc:title>${escapeXml(title)}</dc:title>`,
+    `<item id="${escapeUTF8(mediaId)}" parentID="0" restricted="1">`,
+    `<dc:title>${escapeUTF8(title)}</dc:title>`,
     "<upnp:class>object.item.videoItem</upnp:class>",
-    `<res protocolInfo="http-get:*:${escapeXml(mimeType)}:*">${escapeXml(url)}</res>`,
-    subtitle && describeSubtitle(escapeXml(subtitle.url)),
+    `<res protocolInfo="http-get:*:${escapeUTF8(mimeType)}:*">${escapeUTF8(url)}</res>`,
+    subtitle && describeSubtitle(escapeUTF8(subtitle.url)),
     "</item></DIDL-Lite>",
   ].join("");
 }

@@ -1,3 +1,4 @@
+import { escapeUTF8 } from "entities/escape";
 import type { HttpClient } from "../../platform/index.ts";
 import { readXml, type XmlElement } from "../../shared/xml/read_xml.ts";
 import { pick } from "../../ui_kit/texts/app_localizations.ts";
@@ -42,22 +43,13 @@ export function upnpErrorOf(error: unknown): number | null {
   return code === undefined ? null : Number(code);
 }
 
-export function escapeXml(text: string): string {
-  return text
-    .replaceAll("&", "&amp;")
-    .replaceAll("<", "&lt;")
-    .replaceAll(">", "&gt;")
-    .replaceAll('"', "&quot;")
-    .replaceAll("'", "&apos;");
-}
-
 function soapEnvelope(serviceType: string, action: string, args: SoapArguments): string {
   return [
     '<?xml version="1.0" encoding="utf-8"?>',
     '<s:Envelope xmlns:s="http://schemas.xmlsoap.org/soap/envelope/"',
     ' s:encodingStyle="http://schemas.xmlsoap.org/soap/encoding/">',
-    `<s:Body><u:${action} xmlns:u="${escapeXml(serviceType)}">`,
-    ...args.map(([name, value]) => `<${name}>${escapeXml(value)}</${name}>`),
+    `<s:Body><u:${action} xmlns:u="${escapeUTF8(serviceType)}">`,
+    ...args.map(([name, value]) => `<${name}>${escapeUTF8(value)}</${name}>`),
     `</u:${action}></s:Body></s:Envelope>`,
   ].join("");
 }

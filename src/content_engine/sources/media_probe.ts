@@ -1,6 +1,7 @@
 import type { HttpClient } from "../../platform/index.ts";
 import { largestManifest } from "../../player/manifest/download_manifest.ts";
 import type { TarvixVideoFormat } from "../../player/sources/source_kinds.ts";
+import { dashStart } from "../../shared/dash/dash_start.ts";
 import { isHls } from "../../shared/hls/hls_lines.ts";
 import { readHls } from "../../shared/hls/read_hls.ts";
 import { type ProbedAnswer, probedFileExtension } from "../../shared/probed_file_extension.ts";
@@ -8,7 +9,6 @@ import { pick } from "../../ui_kit/index.ts";
 
 /** Enough to tell what it is. */
 const sniffedBytes = 512;
-const manifestStart = /^\s*(#EXTM3U|(<\?xml[^>]*>\s*)?(<!--((?!-->)[\s\S])*-->\s*)*<MPD[\s>])/;
 
 export interface ProbedSource {
   readonly url: string;
@@ -50,7 +50,7 @@ export async function probeSource(
   if (!source.mediaMode && !isAnnounced) return { isKnown: false, manifest: null };
   const answer = await fetchStart(http, source.url, source.headers, limits.request);
   const text = textOf(answer.bytes);
-  if (manifestStart.test(text)) {
+  if (isManifest(text)) {
     const manifest = { text, url: answer.url };
     if (source.mediaMode && isHls(text)) await probeStream(http, source, manifest, limits.media);
     return { isKnown: true, manifest };
@@ -61,6 +61,10 @@ export async function probeSource(
   const isKnown = probedFileExtension(answer) !== null;
   if (!isKnown && source.strict) throw new UnusableSource(emptyText());
   return { isKnown, manifest: null };
+}
+
+function isManifest(text: string): boolean {
+  return isHls(text) || dashStart(text) !== null;
 }
 
 function announcesManifest({ url, videoFormat, videoExtension }: ProbedSource): boolean {
@@ -112,7 +116,7 @@ async function fetchStart(
   for await (const part of answer.body) {
     parts.push(part);
     length += part.length;
-    if (most === sniffedBytes && manifestStart.test(textOf(joined(parts).subarray(0, sniffedBytes)))) {
+    if (most === sniffedBytes && isManifest(textOf(joined(parts).subarray(0, sniffedBytes)))) {
       most = largestManifest;
     }
     if (length >= most) break;

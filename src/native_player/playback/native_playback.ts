@@ -252,6 +252,7 @@ export class Playback implements ControlledPlayback {
       if (load !== this.#load) return;
       this.#medium.value = medium;
       this.#phase.value = "ready";
+      this.#updatePosition();
       if (this.#isPlaying.value) await this.play();
       // It may take long until something plays
       if (load !== this.#load || this.#error.value !== null) return;

@@ -16,8 +16,8 @@ export interface TarvixControlsConfiguration {
   readonly controlsTheme: TarvixTheme | null;
   /** In place of the player's own sets. */
   readonly customControls: ComponentChildren;
-  /** After the player's own entries. */
-  readonly overflowMenuItems: readonly PlayerMenuItem[];
+  /** After the player's own entries; asked when the menu opens. */
+  readonly overflowMenuItems: () => readonly PlayerMenuItem[];
   /** In place of the arrow that leads back. */
   readonly customLeading: ComponentChildren;
   /** Where the top bar has room for them. */
@@ -37,7 +37,7 @@ export const defaultControlsConfiguration: TarvixControlsConfiguration = {
   showControls: false,
   controlsTheme: null,
   customControls: null,
-  overflowMenuItems: [],
+  overflowMenuItems: () => [],
   customLeading: null,
   topBarActions: [],
   title: null,

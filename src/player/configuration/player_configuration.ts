@@ -35,7 +35,7 @@ export interface TarvixNativeViewConfiguration {
 
 export interface TarvixConfiguration {
   readonly autoPlay: boolean;
-  /** Milliseconds. When set, no saved progress is restored. */
+  /** Of the first source, in milliseconds. When set, no saved progress is restored. */
   readonly startAt: number | null;
   readonly errorBuilder: ((errorText: string | null) => ComponentChildren) | null;
   /** Over the film, its controls included. */

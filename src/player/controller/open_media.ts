@@ -3,7 +3,8 @@ import { nameInAddress, webAddress } from "../../shared/web_address.ts";
 import { pick, showSnackBar } from "../../ui_kit/index.ts";
 import { defaultPlayerConfiguration, type TarvixConfiguration } from "../configuration/player_configuration.ts";
 import { type TarvixTranslations, translationsForLocale } from "../configuration/translations.ts";
-import type { TarvixDataSource } from "../sources/data_source.ts";
+import { loadPlaybackProgress } from "../memory/playback_progress.ts";
+import { resumePosition, type TarvixDataSource } from "../sources/data_source.ts";
 import { parseMediaSource } from "../sources/parse_media_source.ts";
 import { isLocalMediaPath } from "../sources/source_kinds.ts";
 import { discoverSubtitlesBesideFile } from "../subtitles/discover_subtitles.ts";
@@ -92,7 +93,13 @@ async function openEntry(entry: OpenMediaEntry, options: OpenMediaOptions): Prom
     return null;
   }
   if (controller) {
-    await controller.setupDataSource(source);
+    const title = resolvedTitle ?? label;
+    const saved = await loadPlaybackProgress(source);
+    controller.showTitle(title);
+    await controller.setupDataSource(
+      { ...source, notificationConfiguration: { ...source.notificationConfiguration, title, imageUrl: null } },
+      { startPosition: saved && resumePosition(saved.position) },
+    );
     await controller.play();
     return controller;
   }

@@ -206,9 +206,9 @@ async function findStart(
   source: TarvixDataSource,
   { startPosition = null, knownDuration = null, playAfterSetup = false, keepSelections, speed = 1 }: SetupOptions,
 ): Promise<PlaybackStart> {
-  const { startAt, restoreProgress, autoPlay } = state.configuration;
-  const saved = restoreProgress && startAt === null ? await loadPlaybackProgress(source) : null;
-  const position = startPosition ?? startAt ?? (saved && resumePosition(saved.position));
+  const { restoreProgress, autoPlay } = state.configuration;
+  const saved = restoreProgress && startPosition === null ? await loadPlaybackProgress(source) : null;
+  const position = startPosition ?? (saved && resumePosition(saved.position));
   return {
     position: source.liveStream ? null : position,
     duration: knownDuration ?? saved?.duration ?? null,

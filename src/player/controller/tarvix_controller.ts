@@ -59,7 +59,7 @@ export class TarvixController {
     this.#state = state;
     this.#stopTorrents = followTorrentSession(state);
     state.preferencesLoaded = restorePreferences(state);
-    this.setupDataSource(source).catch((error) => {
+    this.setupDataSource(source, { startPosition: configuration.startAt }).catch((error) => {
       if (!state.isDisposed) log(`Initial data source setup failed: ${errorText(error)}`);
     });
   }
@@ -85,6 +85,11 @@ export class TarvixController {
 
   set controlsConfiguration(next: TarvixControlsConfiguration) {
     this.#state.controlsConfiguration.value = next;
+  }
+
+  /** For something else than the controls were made for. */
+  showTitle(title: string): void {
+    this.controlsConfiguration = { ...this.controlsConfiguration, title, optionTitle: null };
   }
 
   /** Gives other torrents its options. */

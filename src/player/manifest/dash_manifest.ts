@@ -1,7 +1,6 @@
-import { dashBaseUrl } from "../../shared/dash_base_url.ts";
+import { DashFault, dashSegments } from "../../shared/dash/dash_segments.ts";
+import { type DashPeriod, type DashRepresentation, type DashSet, readDash } from "../../shared/dash/read_dash.ts";
 import { errorText, log } from "../../shared/log.ts";
-import { webAddress } from "../../shared/web_address.ts";
-import { childrenOf, readXml, type XmlElement } from "../../shared/xml/read_xml.ts";
 import { videoMimeType } from "./codecs.ts";
 import {
   type ManifestAudioTrack,
@@ -17,20 +16,13 @@ export function parseDashManifest(text: string, address: string): ManifestData {
   const audioTracks: ManifestAudioTrack[] = [];
   const subtitles: ManifestSubtitle[] = [];
   try {
-    for (const { set, base } of adaptationSets(readXml(text), address)) {
-      const { lang = null, label = lang } = set.attributes;
-      switch (mimeTypeOf(set)?.split("/")[0]) {
-        case "video":
-          for (const representation of childrenOf(set, "Representation"))
-            add(videoTracks, videoTrackOf(representation));
-          break;
-        case "audio":
-          add(audioTracks, { index: audioTracks.length, label, language: lang });
-          break;
-        case "text": {
-          const subtitle = subtitleOf(set, label, base);
-          if (subtitle) add(subtitles, subtitle);
-        }
+    for (const set of mainPeriod(readDash(text, address).periods)?.sets ?? []) {
+      const { kind, language, name = language } = set;
+      if (kind === "video") for (const each of set.representations) add(videoTracks, videoTrackOf(each));
+      else if (kind === "audio") add(audioTracks, { index: audioTracks.length, label: name, language });
+      else if (kind === "text") {
+        const subtitle = subtitleOf(set);
+        if (subtitle) add(subtitles, subtitle);
       }
     }
   } catch (error) {
@@ -43,38 +35,34 @@ function add<T>(tracks: T[], track: T): void {
   if (tracks.length < mostTracks) tracks.push(track);
 }
 
-/** In the order of the text, each with the address that those inside it start from. */
-function* adaptationSets(element: XmlElement, outer: string): Generator<{ set: XmlElement; base: string }> {
-  const base = dashBaseUrl(element, outer);
-  if (element.name === "AdaptationSet") yield { set: element, base };
-  else for (const child of element.children) yield* adaptationSets(child, base);
+/** Each part of a film lists its tracks anew; what comes before and between them may have fewer. */
+function mainPeriod(periods: readonly DashPeriod[]): DashPeriod | undefined {
+  const withVideo = periods.filter(({ sets }) => sets.some(({ kind }) => kind === "video"));
+  const length = ({ durationSeconds }: DashPeriod) => durationSeconds ?? 0;
+  return withVideo.toSorted((a, b) => length(b) - length(a))[0] ?? periods[0];
 }
 
-/** It may stand at the set or at each of its representations. */
-function mimeTypeOf(set: XmlElement): string | undefined {
-  return set.attributes.mimeType ?? childrenOf(set, "Representation")[0]?.attributes.mimeType;
-}
-
-function videoTrackOf({ attributes }: XmlElement): ManifestVideoTrack {
-  const { id = "", width, height, bandwidth, frameRate = "/", codecs = null } = attributes;
+function videoTrackOf(representation: DashRepresentation): ManifestVideoTrack {
+  const { id, width, height, bandwidth, frameRate, codecs, isReadable } = representation;
+  if (!isReadable) throw new TypeError(`the sizes of "${id}" are no whole numbers`);
   return {
-    id,
-    width: integer(width),
-    height: integer(height),
-    bitrate: integer(bandwidth),
-    frameRate: frameRate.includes("/") ? 0 : integer(frameRate),
+    id: id ?? "",
+    width: width ?? 0,
+    height: height ?? 0,
+    bitrate: bandwidth ?? 0,
+    frameRate: /^\d+$/.test(frameRate ?? "") ? Number(frameRate) : 0,
     codecs,
     mimeType: videoMimeType(codecs),
   };
 }
 
-/** Only one that is a file of its own. */
-function subtitleOf(set: XmlElement, label: string | null, base: string): ManifestSubtitle | null {
-  const file = childrenOf(set, "Representation").flatMap((representation) => childrenOf(representation, "BaseURL"))[0];
-  const address = file && webAddress(file.text.trim(), base)?.href;
+/** Only one that is a text file of its own: the engine has the others. */
+function subtitleOf({ name, language, representations }: DashSet): ManifestSubtitle | null {
+  const [representation] = representations;
+  const address = representation?.mimeType?.startsWith("text/") ? singleFileOf(representation) : null;
   if (!address) return null;
   return {
-    name: label ?? "",
+    name: name ?? language ?? "",
     addresses: [address],
     isSegmented: false,
     targetDurationMs: 0,
@@ -83,7 +71,12 @@ function subtitleOf(set: XmlElement, label: string | null, base: string): Manife
   };
 }
 
-function integer(text = "0"): number {
-  if (!/^\s*[-+]?\d+\s*$/.test(text)) throw new TypeError(`"${text}" is no whole number`);
-  return Number(text);
+function singleFileOf(representation: DashRepresentation): string | null {
+  try {
+    const [first, second] = dashSegments(representation);
+    return first && !second ? first.url : null;
+  } catch (error) {
+    if (error instanceof DashFault) return null;
+    throw error;
+  }
 }

@@ -259,8 +259,7 @@ export class VideoController {
     this.#update(changeOfValue(event));
     switch (event.eventType) {
       case "initialized":
-        // One that doesn't play yet is never asked where it is
-        if (this.#initialisation) this.#update({ position: this.#value.value.position || this.#startPosition });
+        if (this.#initialisation) this.#update({ position: this.#value.value.position || this.#firstPosition() });
         this.#initialisation?.resolve(true);
         this.#initialisation = null;
         this.#run(this.#applyPlaying());
@@ -278,6 +277,12 @@ export class VideoController {
         this.#run(this.seekTo(event.position));
         break;
     }
+  }
+
+  /** One that doesn't play yet is never asked where it is. A film that ends before its place begins at its start. */
+  #firstPosition(): number {
+    const { duration } = this.#value.value;
+    return duration && this.#startPosition >= duration ? 0 : this.#startPosition;
   }
 
   #complete(): void {

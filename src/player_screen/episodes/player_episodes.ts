@@ -8,7 +8,6 @@ import type { PlaybackAttempts } from "../playback/playback_attempts.ts";
 import type { PlaybackStatus } from "../playback/playback_status.ts";
 import { resumePlaceOf } from "../playback/resume_place.ts";
 import type { TitlePlayer } from "../players/title_player.ts";
-import { keepTranslationsOf } from "../subtitles/kept_translations.ts";
 import { type EpisodeSteps, NeighbourEpisodeResolver } from "./neighbour_episodes.ts";
 import type { SeriesEpisodes } from "./series_episodes.ts";
 
@@ -133,7 +132,6 @@ export class PlayerEpisodes {
     options.seriesItem = seriesItem;
     options.resetPlaybackState();
     options.requestPlayOptions();
-    keepTranslationsOf(episode);
     attempts.startAt(episode, await resumePlaceOf(episode));
     if (!this.#isOver && options.item === episode) void options.playSelectedOption();
   }

@@ -1,9 +1,8 @@
-import { loadPlaybackProgress, savePlaybackProgress } from "../../player/memory/playback_progress.ts";
+import { loadPlaybackProgress } from "../../player/memory/playback_progress.ts";
 import { resumePosition, type TarvixDataSource } from "../../player/sources/data_source.ts";
-import { errorText, log } from "../../shared/log.ts";
 import { miniPlayerSession } from "../open_player_page.ts";
 import { showBackAd } from "../playback/back_ad.ts";
-import { WatchedMedium } from "../playback/watched_medium.ts";
+import { watchedSource } from "../playback/watched_medium.ts";
 import { FullScreenPlayer } from "../players/full_screen_player.ts";
 import { NativeSubtitleTranslation } from "../subtitles/translate_for_native.ts";
 import { commonLaunchValues } from "./launch_of_option.ts";
@@ -21,9 +20,7 @@ export async function playLocalInNativePlayer(
   const saved = await loadPlaybackProgress(source);
   const startPositionMs = saved ? resumePosition(saved.position) : 0;
   const launch = buildLaunchRequest(source, { ...(await commonLaunchValues()), title, background, startPositionMs });
-  const medium = new WatchedMedium(null, startPositionMs, (position, duration) => {
-    savePlaybackProgress(source, position, duration).catch((error) => log(`Place not kept: ${errorText(error)}`));
-  });
+  const medium = watchedSource(source, startPositionMs);
 
   const session = miniPlayerSession();
   await session.closeMiniPlayer();

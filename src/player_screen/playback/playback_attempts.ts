@@ -36,6 +36,7 @@ export class PlaybackAttempts {
   #start: { readonly item: ItemBox | null; readonly positionMs: number } = { item: null, positionMs: 0 };
   /** The player has this medium already. */
   #isAdopted = false;
+  #isSetAside = false;
 
   /** Also one that has failed, until the next one begins. */
   readonly current: ReadonlySignal<Attempt | null> = this.#current;
@@ -51,6 +52,19 @@ export class PlaybackAttempts {
 
   startAt(item: ItemBox | null, positionMs: number): void {
     this.#start = { item, positionMs };
+  }
+
+  /** The player has something that isn't the title's. */
+  get isSetAside(): boolean {
+    return this.#isSetAside;
+  }
+
+  /** Nothing of the title plays until one of its options is chosen again, which goes on where the title is now. */
+  setAside(): void {
+    const { item } = this.#parts.options;
+    this.startAt(item, this.#positionOf(item));
+    this.drop();
+    this.#isSetAside = true;
   }
 
   /** The next option plays already, and was watched for a while. */
@@ -121,6 +135,7 @@ export class PlaybackAttempts {
     this.#watchedMs = this.watchedMs;
     this.#current.peek()?.stopWaiting();
     this.#current.value = null;
+    this.#isSetAside = false;
     this.#parts.renewal.cancel();
   }
 

@@ -67,6 +67,13 @@ export class TitlePlayback {
     return true;
   }
 
+  /** The viewer opens something else in the title's player. */
+  setAside(): void {
+    this.attempts.setAside();
+    this.#parts.options.cancelPendingResolution();
+    this.status.enter("playing");
+  }
+
   get #isPlaying(): boolean {
     return this.attempts.isHeard && this.attempts.current.peek()?.state === "playing";
   }
@@ -86,11 +93,19 @@ export class TitlePlayback {
 
   async #noteFailure(failure: PlayerFailure): Promise<void> {
     const attempt = this.attempts.current.peek();
+    if (this.attempts.isSetAside) {
+      this.status.explain(this.#textOf(failure));
+      this.status.enter("failedManual");
+    }
     if (!attempt || !this.attempts.isHeard) return;
     log(`Player exception (${attempt.state}): ${failure.message}`);
     if (this.#isPlaying && (await this.renewal.recover(failure))) return;
     // Something else may have begun while the new address was looked for
     if (this.attempts.current.peek() !== attempt) return;
-    this.attempts.fail(failureText(failure.code, this.#parts.players.current?.isProtected ?? false));
+    this.attempts.fail(this.#textOf(failure));
+  }
+
+  #textOf({ code }: PlayerFailure): string {
+    return failureText(code, this.#parts.players.current?.isProtected ?? false);
   }
 }

@@ -1,5 +1,8 @@
+import { savePlaybackProgress } from "../../player/memory/playback_progress.ts";
+import type { TarvixDataSource } from "../../player/sources/data_source.ts";
 import { find } from "../../services/registry.ts";
 import { progressItemId } from "../../shared/items/index.ts";
+import { errorText, log } from "../../shared/log.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 
 const saveEveryMs = 30_000;
@@ -74,6 +77,13 @@ export class WatchedMedium {
     this.#savedMs = position;
     this.#keep(position, this.#durationMs);
   }
+}
+
+/** What belongs to no title: its place is kept under the source itself. */
+export function watchedSource(source: TarvixDataSource, startMs: number): WatchedMedium {
+  return new WatchedMedium(null, startMs, (position, duration) => {
+    savePlaybackProgress(source, position, duration).catch((error) => log(`Place not kept: ${errorText(error)}`));
+  });
 }
 
 function keepPlaceOf(item: ItemBox | null): KeepPlace {

@@ -7,7 +7,7 @@ import type { TarvixDataSource } from "../../player/sources/data_source.ts";
 import { find } from "../../services/registry.ts";
 import type { PlayerPageViews } from "../page_views.ts";
 import { requestPlaybackNotificationPermission } from "../playback/notification_permission.ts";
-import type { WatchedMedium } from "../playback/watched_medium.ts";
+import { type WatchedMedium, watchedSource } from "../playback/watched_medium.ts";
 import type { TorrentFileSwitcher } from "../torrent/torrent_file_switcher.ts";
 import { playerPageConfiguration } from "./page_player_configuration.ts";
 import type { PlayerListener, PlayRequest, TitlePlayer } from "./title_player.ts";
@@ -17,6 +17,8 @@ const releaseLimitMs = 5000;
 export interface PagePlayerHost extends PlayerListener {
   readonly files: TorrentFileSwitcher;
   readonly views: PlayerPageViews;
+  /** The viewer opens something else in the player; the title's place is still that of `medium`. */
+  leavesTitle(): void;
   sourceFor(request: PlayRequest): Promise<TarvixDataSource>;
 }
 
@@ -26,8 +28,10 @@ export class PagePlayer implements TitlePlayer {
   readonly #controller = signal<TarvixController | null>(null);
   readonly #stopSaving = find("persistentBox").beforeFlush(() => this.#savePlace());
   #medium: WatchedMedium | null = null;
-  /** Given to the controller, which still speaks of the one before. */
-  #next: WatchedMedium | null = null;
+  /** What the controller was given last; it may still speak of the one before. */
+  #given: { readonly url: string; readonly medium: WatchedMedium } | null = null;
+  /** The viewer's choice, which holds for the title's other sources too. */
+  #speed = 1;
 
   readonly controller: ReadonlySignal<TarvixController | null> = this.#controller;
 
@@ -60,11 +64,11 @@ export class PagePlayer implements TitlePlayer {
       import("../../player/controller/tarvix_controller.ts"),
     ]);
     if (signal.aborted) return;
-    this.#next = medium;
+    this.#given = { url: source.url, medium };
     const controller = this.#controller.peek();
     if (controller) {
       controller.controlsConfiguration = views.controlsFor(option.title);
-      await controller.setupDataSource(source, { startPosition: medium.positionMs });
+      await controller.setupDataSource(source, { startPosition: medium.positionMs, speed: this.#speed });
       return;
     }
     const listener = (event: TarvixEvent) => this.#hear(event);
@@ -131,7 +135,10 @@ export class PagePlayer implements TitlePlayer {
     switch (type) {
       case "setupDataSource":
         this.#medium?.save();
-        this.#medium = this.#next;
+        this.#medium = this.#mediumOf(parameters!.dataSource as TarvixDataSource);
+        break;
+      case "setSpeed":
+        this.#speed = parameters!.speed as number;
         break;
       case "initialized":
         this.#noteStart();
@@ -168,6 +175,14 @@ export class PagePlayer implements TitlePlayer {
         break;
       }
     }
+  }
+
+  /** The viewer can open something that the title has nothing to do with. */
+  #mediumOf(source: TarvixDataSource): WatchedMedium {
+    if (source.url === this.#given?.url) return this.#given.medium;
+    this.#speed = 1;
+    this.#host.leavesTitle();
+    return watchedSource(source, 0);
   }
 
   /** Only the platform's own player can play what is protected. */

@@ -11,6 +11,14 @@ export function wholeFile(url: string): MediaSegment {
   return { url, rangeStart: null, rangeLength: null };
 }
 
+/** How a sound or subtitle is called in the saved film. */
+export interface TrackNames {
+  readonly name: string | null;
+  /** A tag such as "es-419". */
+  readonly language: string | null;
+  readonly isForced: boolean;
+}
+
 export type ResourceRole = "video" | "audio" | "muxSubtitle" | "subtitle";
 
 /** One file that is fetched. */
@@ -29,6 +37,8 @@ export interface MediaDownloadResource {
   readonly hlsManifest: string | null;
   /** 0: unknown. */
   readonly estimatedBytes: number;
+  /** Null: nothing is known but what the file itself says. */
+  readonly names: TrackNames | null;
 }
 
 /** What the native core needs to download one film. Sizes in bytes, 0 when unknown. */
@@ -94,7 +104,7 @@ export function downloadTaskFromJson(value: unknown): NativeMediaDownloadTask {
 }
 
 function resourceToJson(resource: MediaDownloadResource): Record<string, unknown> {
-  const { path, role, selector, sources, fileName, hlsPlaylistUrl, hlsManifest, estimatedBytes } = resource;
+  const { path, role, selector, sources, fileName, hlsPlaylistUrl, hlsManifest, estimatedBytes, names } = resource;
   return {
     path,
     role,
@@ -103,6 +113,7 @@ function resourceToJson(resource: MediaDownloadResource): Record<string, unknown
     fileName,
     ...(isHlsResource(resource) ? { hlsPlaylistUrl, hlsManifest } : {}),
     ...(estimatedBytes > 0 ? { estimatedBytes } : {}),
+    ...(names ? { names } : {}),
   };
 }
 
@@ -117,7 +128,13 @@ function resourceFromJson(value: unknown): MediaDownloadResource {
     hlsPlaylistUrl: textOr(json.hlsPlaylistUrl, null),
     hlsManifest: textOr(json.hlsManifest, null),
     estimatedBytes: integerOr(json.estimatedBytes, 0),
+    names: json.names ? namesFromJson(json.names) : null,
   };
+}
+
+function namesFromJson(value: unknown): TrackNames {
+  const { name, language, isForced } = objectOrEmpty(value);
+  return { name: textOr(name, null), language: textOr(language, null), isForced: isForced === true };
 }
 
 function segmentFromJson(value: unknown): MediaSegment {

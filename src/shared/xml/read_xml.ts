@@ -1,37 +1,49 @@
-import { XMLParser } from "fast-xml-parser";
+import { decodeXML } from "entities/decode";
+import { type XmlAttribute, xmlPieces } from "./xml_pieces.ts";
 
 export interface XmlElement {
   readonly name: string;
   readonly attributes: Readonly<Record<string, string | undefined>>;
   readonly children: readonly XmlElement[];
+  /** Without that of its children. */
   readonly text: string;
 }
 
-/** What the parser makes of a node: its name with its content, beside its attributes. */
-type ParsedNode = { readonly ":@"?: Record<string, string>; readonly "#text"?: string } & {
-  readonly [name: string]: unknown;
-};
-
-const parser = new XMLParser({
-  preserveOrder: true,
-  ignoreAttributes: false,
-  attributeNamePrefix: "",
-  ignoreDeclaration: true,
-  ignorePiTags: true,
-  parseTagValue: false,
-  parseAttributeValue: false,
-  htmlEntities: true,
-});
+interface OpenElement extends XmlElement {
+  readonly children: OpenElement[];
+  text: string;
+}
 
 /**
- * The outermost element. Texts from strangers may be read: entities of their own are refused. What is left open at the end
- * counts as closed there.
+ * The outermost element. Texts from strangers may be read: the time that it takes grows with their length, and entities of
+ * their own are refused. What is left open at the end counts as closed there.
  */
 export function readXml(text: string): XmlElement {
-  if (/<!DOCTYPE/i.test(text)) throw new SyntaxError("XML with a document type is refused");
-  const root = (parser.parse(text) as ParsedNode[]).map(elementOf).find((element) => element !== null);
+  let root: OpenElement | null = null;
+  const open: OpenElement[] = [];
+  for (const piece of xmlPieces(text)) {
+    const parent = open.at(-1);
+    if (piece.kind === "text") {
+      if (!parent) continue;
+      const letters = text.slice(piece.start, piece.end);
+      parent.text += piece.isPlain ? letters : decodeXML(letters);
+    } else if (piece.kind === "close") open.pop();
+    else {
+      const { name, isEmpty } = piece;
+      const element = { name, attributes: attributesOf(text, piece.attributes), children: [], text: "" };
+      if (parent) parent.children.push(element);
+      else root ??= element;
+      if (!isEmpty) open.push(element);
+    }
+  }
   if (!root) throw new SyntaxError("There is no XML");
   return root;
+}
+
+function attributesOf(text: string, places: readonly XmlAttribute[]): Record<string, string> {
+  const attributes: Record<string, string> = {};
+  for (const { name, start, end } of places) attributes[name] = decodeXML(text.slice(start, end));
+  return attributes;
 }
 
 /** Without the prefix that stands for its vocabulary. */
@@ -41,16 +53,4 @@ export function localName(name: string): string {
 
 export function childrenOf(element: XmlElement, name: string): XmlElement[] {
   return element.children.filter((child) => localName(child.name) === name);
-}
-
-function elementOf(node: ParsedNode): XmlElement | null {
-  const name = Object.keys(node).find((key) => key !== ":@");
-  if (name === undefined || name === "#text") return null;
-  const content = node[name] as ParsedNode[];
-  return {
-    name,
-    attributes: node[":@"] ?? {},
-    children: content.map(elementOf).filter((element) => element !== null),
-    text: content.map((part) => part["#text"] ?? "").join(""),
-  };
 }

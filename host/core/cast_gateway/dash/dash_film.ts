@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
+import { dashStart } from "../../../../src/shared/dash/dash_start.ts";
 import type { RenewalOutcome } from "../../../../src/shared/media_service/index.ts";
 import { type ExposedFilm, noFormats, sendText } from "../exposed_film.ts";
 import type { FilmParts } from "../film_parts.ts";
@@ -24,8 +25,9 @@ export class DashFilm implements ExposedFilm {
   readonly #options: DashFilmOptions;
   #root: PlaylistText;
   #isFresh = true;
-  /** Only these are passed on. */
-  readonly #sites: string[] = [];
+  /** Their numbers. Only these are passed on. */
+  readonly #sites = new Map<string, number>();
+  readonly #origins: string[] = [];
   /** Where the film lay before, and where it lies now. */
   #moved: { readonly from: string; readonly to: string } | null = null;
 
@@ -37,7 +39,7 @@ export class DashFilm implements ExposedFilm {
   async serve(path: string, request: IncomingMessage, response: ServerResponse): Promise<boolean> {
     if (path === this.fileName) return sendText(request, response, await this.#manifest(), dashType);
     const [, site, rest] = /^d(\d+)(\/.*)$/.exec(path) ?? [];
-    const origin = site && this.#sites[Number(site)];
+    const origin = site && this.#origins[Number(site)];
     if (!origin || rest === undefined) return false;
     const query = /\?.*$/.exec(request.url ?? "")?.[0] ?? "";
     return this.#options.parts.serve(async () => this.#now(origin + rest + query), request, response);
@@ -54,14 +56,15 @@ export class DashFilm implements ExposedFilm {
 
   async #manifest(): Promise<string> {
     // Of a live film it grows
-    if (!this.#isFresh && /<MPD[^>]*\stype\s*=\s*["']dynamic/.test(this.#root.text)) {
+    if (!this.#isFresh && dashStart(this.#root.text)?.isLive) {
       this.#root = await this.#options.readManifest(this.#root.url);
     }
     this.#isFresh = false;
     return manifestForReceiver(this.#root.text, this.#root.url, (address) => {
       const { origin, pathname, search } = new URL(address);
-      if (!this.#sites.includes(origin)) this.#sites.push(origin);
-      return `${this.#options.folder}d${this.#sites.indexOf(origin)}${pathname}${search}`;
+      const site = this.#sites.get(origin) ?? this.#origins.push(origin) - 1;
+      this.#sites.set(origin, site);
+      return `${this.#options.folder}d${site}${pathname}${search}`;
     });
   }
 

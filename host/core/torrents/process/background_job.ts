@@ -27,11 +27,10 @@ export class BackgroundJob {
   readonly #stopped = new AbortController();
   readonly #running: Promise<void>;
 
-  /** `documents`: for each chosen file the one that takes it, or null for a plain file. */
-  constructor(start: Start, documents: readonly (string | null)[], { swarm, send, before }: JobTools) {
+  constructor(start: Start, { swarm, send, before }: JobTools) {
     this.#start = start;
     this.#send = send;
-    this.#running = this.#run(swarm, documents, before).catch((error) => {
+    this.#running = this.#run(swarm, before).catch((error) => {
       if (error instanceof ReportedFailure) return;
       const message = this.#stopped.signal.aborted ? "Background torrent download stopped" : errorText(error);
       send("TorrentErrorSignal", { id: start.requestId, message });
@@ -48,7 +47,7 @@ export class BackgroundJob {
     return this.#running;
   }
 
-  async #run(swarm: Swarm, documents: readonly (string | null)[], before?: Promise<void>): Promise<void> {
+  async #run(swarm: Swarm, before?: Promise<void>): Promise<void> {
     await before;
     const { source, fileIndexes, outputDir, workDir, minFreeSpace, requestId, safDocumentUris } = this.#start;
     const { signal } = this.#stopped;
@@ -71,19 +70,18 @@ export class BackgroundJob {
     try {
       const contents = await Promise.race([aborted(signal), shared.contents]);
       this.#send("TorrentMetadataSignal", metadataOf(requestId, contents));
-      const chosen = fileIndexes.map((fileIndex, order) => {
+      const chosen = fileIndexes.map((fileIndex) => {
         const file = contents.files[fileIndex];
         if (!file) throw new Error("The torrent has no such file.");
-        const document = documents[order] ?? null;
-        return { file, target: document === null ? { folder: outputDir } : { document } };
+        return file;
       });
       // Tasks from before padding was hidden have it among their files
-      for (const { file } of chosen.filter(({ file }) => file.isPadding)) {
+      for (const file of chosen.filter(({ isPadding }) => isPadding)) {
         report({ file, state: "complete", downloadedBytes: file.length, totalBytes: file.length, path: "" });
       }
-      const wanted = chosen.filter(({ file }) => !file.isPadding);
-      if (wanted.length === 0) return;
-      const ranges = wanted.map(({ file }) => piecesOf(contents, file));
+      const files = chosen.filter(({ isPadding }) => !isPadding);
+      if (files.length === 0) return;
+      const ranges = files.map((file) => piecesOf(contents, file));
       const failure = new AbortController();
       // Pieces at the edge of a chosen file belong to others too, and can only be checked whole, also next time.
       shelf = {
@@ -93,7 +91,8 @@ export class BackgroundJob {
       };
       await shared.addShelf(shelf);
       await keepWhole(shared, {
-        wanted,
+        files,
+        folder: outputDir,
         minFreeSpace: Number(minFreeSpace),
         signal: AbortSignal.any([signal, failure.signal]),
         report,

@@ -38,7 +38,7 @@ export class Jobs {
       case "StartTorrentSignal":
         return this.#inOrder(async () => {
           await this.#session?.stream.stop();
-          const stream = new StreamSession(request.message, request.documents[0] ?? null, { ...this.#tools, send });
+          const stream = new StreamSession(request.message, { ...this.#tools, send });
           this.#session = { page, stream };
         });
       case "StopTorrentSignal":
@@ -52,7 +52,7 @@ export class Jobs {
         if (this.#session?.page === page) return this.#session.stream.prepareSwitch(request.message);
         return send("TorrentErrorSignal", { id: request.message.sessionId, message: "No torrent stream is ready." });
       case "StartBackgroundTorrentDownloadSignal":
-        return this.#startDownload(page, request.message, request.documents, send);
+        return this.#startDownload(page, request.message, send);
       case "StopBackgroundTorrentDownloadSignal":
         return this.#downloads.get(request.message.jobId)?.job.stop();
       case "gone": {
@@ -95,11 +95,10 @@ export class Jobs {
   async #startDownload(
     page: number,
     start: TorrentRequests["StartBackgroundTorrentDownloadSignal"],
-    documents: readonly (string | null)[],
     send: Send,
   ): Promise<void> {
     const before = this.#downloads.get(start.jobId)?.job.stop();
-    const job = new BackgroundJob(start, documents, { swarm: this.#tools.swarm, send, before });
+    const job = new BackgroundJob(start, { swarm: this.#tools.swarm, send, before });
     this.#downloads.set(start.jobId, { page, job });
     await job.done;
     if (this.#downloads.get(start.jobId)?.job === job) this.#downloads.delete(start.jobId);

@@ -3,7 +3,7 @@ import { errorText } from "../../../../src/shared/log.ts";
 import { freeSpaceAt } from "../../../storage/free_space.ts";
 import type { SharedTorrent } from "./shared_torrent.ts";
 import type { TorrentFile } from "./torrent_contents.ts";
-import type { CopyTarget, WholeCopy } from "./whole_copy.ts";
+import type { WholeCopy } from "./whole_copy.ts";
 
 export interface CopyReport {
   readonly file: TorrentFile;
@@ -15,7 +15,9 @@ export interface CopyReport {
 }
 
 export interface WantedCopies {
-  readonly wanted: readonly { readonly file: TorrentFile; readonly target: CopyTarget }[];
+  readonly files: readonly TorrentFile[];
+  /** They keep the paths that they have in the torrent. */
+  readonly folder: string;
   /** Bytes to leave on the device. */
   readonly minFreeSpace: number;
   readonly signal: AbortSignal;
@@ -28,7 +30,7 @@ export class ReportedFailure extends Error {}
 const reportMs = 1000;
 
 /** Fetches files whole. Ends when all of them are; fails with a `ReportedFailure` when one can't be. */
-export async function keepWhole(shared: SharedTorrent, { wanted, minFreeSpace, signal, report }: WantedCopies) {
+export async function keepWhole(shared: SharedTorrent, { files, folder, minFreeSpace, signal, report }: WantedCopies) {
   const owner = {};
   const failed = new AbortController();
   const either = AbortSignal.any([signal, failed.signal, shared.failed]);
@@ -43,22 +45,17 @@ export async function keepWhole(shared: SharedTorrent, { wanted, minFreeSpace, s
   const failWith = async (file: TorrentFile, error: Error) => {
     const { code } = error as NodeJS.ErrnoException;
     if (code === "ENOSPC" || code === "EDQUOT") {
-      const free = await freeSpaceAt(folderOf(file)).catch(() => 0);
+      const free = await freeSpaceAt(folder).catch(() => 0);
       fail(file, "insufficientSpace", [free, missingBytes() + minFreeSpace]);
     } else fail(file, `failed: ${errorText(error)}`, [copies.get(file)?.heldBytes ?? 0, file.length]);
   };
-  const folderOf = (file: TorrentFile) => {
-    const { target } = wanted.find((each) => each.file === file)!;
-    return "folder" in target ? target.folder : target.document;
-  };
-  const missingBytes = () =>
-    wanted.reduce((sum, { file }) => sum + file.length - (copies.get(file)?.heldBytes ?? 0), 0);
+  const missingBytes = () => files.reduce((sum, file) => sum + file.length - (copies.get(file)?.heldBytes ?? 0), 0);
 
   const checkSpace = async () => {
     const missing = missingBytes();
-    const { file } = wanted.find((each) => !copies.get(each.file)?.isWhole) ?? {};
+    const file = files.find((each) => !copies.get(each)?.isWhole);
     if (!file) return;
-    const free = await freeSpaceAt(folderOf(file));
+    const free = await freeSpaceAt(folder);
     if (free - minFreeSpace < missing) fail(file, "insufficientSpace", [free, missing + minFreeSpace]);
   };
 
@@ -88,12 +85,12 @@ export async function keepWhole(shared: SharedTorrent, { wanted, minFreeSpace, s
   try {
     let opened: WholeCopy[];
     try {
-      opened = await shared.openCopies(wanted, failWith);
+      opened = await shared.openCopies(files, folder, failWith);
     } catch (error) {
-      await failWith(wanted[0]!.file, error as Error);
+      await failWith(files[0]!, error as Error);
       throw error;
     }
-    for (const [index, { file }] of wanted.entries()) copies.set(file, opened[index]!);
+    for (const [index, file] of files.entries()) copies.set(file, opened[index]!);
     either.throwIfAborted();
     await checkSpace();
     either.throwIfAborted();
@@ -102,7 +99,7 @@ export async function keepWhole(shared: SharedTorrent, { wanted, minFreeSpace, s
       owner,
       missing.map(({ pieces }) => ({ ...pieces, priority: 0 })),
     );
-    const unfinished = new Set(wanted.map(({ file }) => file));
+    const unfinished = new Set(files);
     watching = watch(unfinished);
     await Promise.all(
       [...copies].map(async ([file, copy]) => {

@@ -1,8 +1,9 @@
+import { pathOfOutsideName } from "../../../channels/allowed_paths.ts";
 import { Fetching } from "./fetching.ts";
 import { type LibraryTorrent, type ParsedTorrent, parseTorrent, type Wire } from "./library.ts";
 import { type KeptCopy, PieceStore, type Shelf } from "./piece_store.ts";
 import { lengthOfPiece, readContents, type TorrentContents, type TorrentFile } from "./torrent_contents.ts";
-import { type CopyTarget, finalPathOf, WholeCopy } from "./whole_copy.ts";
+import { WholeCopy } from "./whole_copy.ts";
 
 export interface PeerCounts {
   readonly connectedSeeders: bigint;
@@ -170,13 +171,14 @@ export class SharedTorrent {
    * share the copy, and it stays open for the stream when both have ended.
    */
   async openCopies(
-    wanted: readonly { readonly file: TorrentFile; readonly target: CopyTarget }[],
+    files: readonly TorrentFile[],
+    folder: string,
     onFailure: (file: TorrentFile, error: Error) => void,
   ): Promise<WholeCopy[]> {
     const contents = await this.contents;
     const copies: WholeCopy[] = [];
-    for (const { file, target } of wanted) {
-      const kept = await this.#sharedCopy(contents, file, target);
+    for (const file of files) {
+      const kept = await this.#sharedCopy(contents, file, folder);
       kept.listeners.add((error) => onFailure(file, error));
       copies.push(kept.copy);
     }
@@ -198,8 +200,8 @@ export class SharedTorrent {
     await Promise.all([...this.store.copies].map(({ copy }) => copy.close()));
   }
 
-  #sharedCopy(contents: TorrentContents, file: TorrentFile, target: CopyTarget): Promise<KeptCopy> {
-    const path = finalPathOf(target, file);
+  #sharedCopy(contents: TorrentContents, file: TorrentFile, folder: string): Promise<KeptCopy> {
+    const path = pathOfOutsideName(folder, file.path);
     const before = this.#copies.get(path);
     const opening = (async () => {
       const known = await before?.catch(() => null);
@@ -211,7 +213,7 @@ export class SharedTorrent {
           known.fail(error as Error);
         }
       }
-      const copy = await WholeCopy.open(contents, file, target);
+      const copy = await WholeCopy.open(contents, file, folder);
       const listeners = new Set<(error: Error) => void>();
       const kept: KeptCopy = { copy, listeners, fail: (error) => this.#dropCopy(kept, error) };
       this.store.copies.add(kept);

@@ -42,12 +42,11 @@ export class StreamSession {
   #isReady = false;
   #address = "";
 
-  /** `document`: the file that takes the whole copy, when it isn't a plain one. */
-  constructor(start: Start, document: string | null, tools: SessionTools) {
+  constructor(start: Start, tools: SessionTools) {
     this.#start = start;
     this.#tools = tools;
     this.#cache = new StreamCache(start.cacheDir);
-    this.#running = this.#run(document).catch((error) => {
+    this.#running = this.#run().catch((error) => {
       if (!this.#isStopped) tools.send("TorrentErrorSignal", { id: start.sessionId, message: errorText(error) });
     });
   }
@@ -82,7 +81,7 @@ export class StreamSession {
     }
   }
 
-  async #run(document: string | null): Promise<void> {
+  async #run(): Promise<void> {
     const { signal } = this.#ended;
     const { cacheDir, source, fileIndex } = this.#start;
     this.#report("resolvingMetadata");
@@ -102,7 +101,7 @@ export class StreamSession {
       );
       this.#window = window;
       await shared.addShelf(window.shelf);
-      if (this.#start.completeDownload) background.push(this.#keepWhole(file, document));
+      if (this.#start.completeDownload) background.push(this.#keepWhole(file));
       if (this.#start.discoverExternalSubtitles) background.push(this.#fetchSubtitles(contents));
       background.push(this.#lookAfterCache(window, failure));
       await this.#play(window, file, AbortSignal.any([signal, failure.signal, shared.failed]));
@@ -222,16 +221,16 @@ export class StreamSession {
   }
 
   /** Playing goes on when the copy fails. */
-  async #keepWhole(file: TorrentFile, document: string | null): Promise<void> {
+  async #keepWhole(file: TorrentFile): Promise<void> {
     const { completeDir, minFreeSpace, safDocumentUri } = this.#start;
-    const target = document === null ? { folder: completeDir } : { document };
     try {
       await keepWhole(this.#shared!, {
-        wanted: [{ file, target }],
+        files: [file],
+        folder: completeDir,
         minFreeSpace: Number(minFreeSpace),
         signal: this.#ended.signal,
         report: ({ state, downloadedBytes, totalBytes, path }) =>
-          this.#reportCopy(state, downloadedBytes, totalBytes, document === null ? path : safDocumentUri),
+          this.#reportCopy(state, downloadedBytes, totalBytes, safDocumentUri || path),
       });
     } catch (error) {
       if (this.#ended.signal.aborted || error instanceof ReportedFailure) return;

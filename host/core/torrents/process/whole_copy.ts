@@ -7,10 +7,7 @@ import { PieceNotes } from "./piece_notes.ts";
 import { RarelyOpenFile, VanishedFile } from "./rarely_open_file.ts";
 import { partOfPiece, piecesOf, type TorrentContents, type TorrentFile } from "./torrent_contents.ts";
 
-/** Where a whole file goes: below a folder, or into a document that somebody else names. */
-export type CopyTarget = { readonly folder: string } | { readonly document: string };
-
-/** One file of a torrent on its way to being whole. Until then a plain file's name says so. */
+/** One file of a torrent on its way to being whole. Until then its name says so. */
 export class WholeCopy {
   readonly file: TorrentFile;
   readonly pieces: { readonly from: number; readonly to: number };
@@ -45,20 +42,17 @@ export class WholeCopy {
     this.foundBytes = known ? 0 : state.size;
   }
 
-  static async open(contents: TorrentContents, file: TorrentFile, target: CopyTarget): Promise<WholeCopy> {
+  static async open(contents: TorrentContents, file: TorrentFile, folder: string): Promise<WholeCopy> {
     const flags = constants.O_RDWR | (constants.O_NOFOLLOW ?? 0);
-    const finalPath = finalPathOf(target, file);
-    let path = finalPath;
-    if ("folder" in target) {
-      await checkBelow(target.folder, finalPath);
-      await mkdir(dirname(finalPath), { recursive: true });
-      path = incompleteName(finalPath);
-      // What was finished before is checked again, and repaired under the name of an unfinished file.
-      const finished = await open(finalPath, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0)).catch(() => null);
-      const size = (await finished?.stat())?.size;
-      await finished?.close();
-      if (size === file.length && size > 0) await rename(finalPath, path);
-    }
+    const finalPath = pathOfOutsideName(folder, file.path);
+    await checkBelow(folder, finalPath);
+    await mkdir(dirname(finalPath), { recursive: true });
+    const path = incompleteName(finalPath);
+    // What was finished before is checked again, and repaired under the name of an unfinished file.
+    const finished = await open(finalPath, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0)).catch(() => null);
+    const foundSize = (await finished?.stat())?.size;
+    await finished?.close();
+    if (foundSize === file.length && foundSize > 0) await rename(finalPath, path);
     await (await open(path, flags | constants.O_CREAT, 0o644)).close();
     const opened = new RarelyOpenFile(path, flags);
     const { size } = await lstat(path);
@@ -157,8 +151,4 @@ export class WholeCopy {
   async close(): Promise<void> {
     await Promise.all([this.#notes.close(), this.#opened.close()]);
   }
-}
-
-export function finalPathOf(target: CopyTarget, file: TorrentFile): string {
-  return "document" in target ? target.document : pathOfOutsideName(target.folder, file.path);
 }

@@ -1,6 +1,7 @@
 import { type HttpClient, platform } from "../../../platform/index.ts";
 import type { TarvixVideoFormat } from "../../../player/sources/source_kinds.ts";
 import type { TarvixSubtitlesSource } from "../../../player/subtitles/subtitle_source.ts";
+import { dashStart } from "../../../shared/dash/dash_start.ts";
 import { isHls } from "../../../shared/hls/hls_lines.ts";
 import { log } from "../../../shared/log.ts";
 import { probedFileExtension } from "../../../shared/probed_file_extension.ts";
@@ -208,7 +209,7 @@ function manifestKind(
   announced: SharedMediaManifestKind | null,
 ): SharedMediaManifestKind | null {
   if (isHls(found.text)) return "hls";
-  if (/<MPD(?:\s|>)/.test(found.text)) return "dash";
+  if (dashStart(found.text)) return "dash";
   const type = (found.contentType ?? "").toLowerCase();
   if (announced || probedFileExtension(found) === null) {
     if (announced === "hls" || type.includes("mpegurl")) return "hls";

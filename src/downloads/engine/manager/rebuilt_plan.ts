@@ -1,9 +1,11 @@
 import { platform } from "../../../platform/index.ts";
 import type { MediaDownloadResource, NativeMediaDownloadTask } from "../../../shared/downloads/download_task.ts";
 import { errorText, log } from "../../../shared/log.ts";
+import type { MediaTrack } from "../analysis/media_analysis.ts";
 import { selectTracks } from "../analysis/media_selection.ts";
 import { filmFileName } from "../plan/file_names.ts";
 import { chosenHlsTracks } from "../plan/hls_plan.ts";
+import { namesOfTrack } from "../plan/track_names.ts";
 import type { MediaDownloadRecord } from "../records/media_download_record.ts";
 
 interface Found {
@@ -28,18 +30,28 @@ export async function rebuildPlanFromArtifacts(
     const audio = named(/^audio_\d+\.[^./]+$/);
     const embedded = named(/^subtitle_\d+\.[^./]+$/);
     const sidecars = named(/^subtitles\/(?!.*(\.resume\.json|\.tmp)$)/);
-    const wanted = expectedCounts(record);
+    const wanted = chosenTracks(record);
     const [video] = videos;
     const isComplete =
       video !== undefined &&
       videos.length === 1 &&
-      audio.length === wanted.audio &&
-      embedded.length === wanted.embedded &&
-      sidecars.length === wanted.sidecars;
+      audio.length === wanted.audio.length &&
+      embedded.length === wanted.embedded.length &&
+      sidecars.length === wanted.sidecars.length;
     const parts = [...videos, ...audio, ...embedded, ...sidecars];
     if (!isComplete || parts.some(({ size }) => size < 1)) return null;
 
-    const use = (files: Found[], role: MediaDownloadResource["role"], selector: string) =>
+    /** Those of several tracks have the track's number in their names. */
+    const namesOf = (name: string, tracks: readonly MediaTrack[]) => {
+      const track = tracks[Number(/_(\d+)\./.exec(name)?.[1])];
+      return track ? namesOfTrack(track) : null;
+    };
+    const use = (
+      files: Found[],
+      role: MediaDownloadResource["role"],
+      selector: string,
+      tracks: readonly MediaTrack[] = [],
+    ) =>
       files.map(({ name }) => ({
         path: `${workFolder}/${name}`,
         fileName: name,
@@ -49,6 +61,7 @@ export async function rebuildPlanFromArtifacts(
         hlsPlaylistUrl: null,
         hlsManifest: null,
         estimatedBytes: 0,
+        names: namesOf(name, tracks),
       }));
     const mux = audio.length > 0 || embedded.length > 0 || !/\.(mp4|m4v)$/i.test(video.name);
     const outputFileName = mux ? `${filmFileName(analysis.title)}.mp4` : video.name;
@@ -61,8 +74,8 @@ export async function rebuildPlanFromArtifacts(
       outputFileName,
       resources: [
         ...use(videos, "video", audio.length > 0 ? "video" : "all"),
-        ...use(audio, "audio", "audio"),
-        ...use(embedded, "muxSubtitle", "text"),
+        ...use(audio, "audio", "audio", wanted.audio),
+        ...use(embedded, "muxSubtitle", "text", wanted.embedded),
         ...use(sidecars, "subtitle", "none"),
       ],
       headers: analysis.headers,
@@ -80,14 +93,18 @@ export async function rebuildPlanFromArtifacts(
   }
 }
 
-function expectedCounts({ analysis, selection }: MediaDownloadRecord) {
+function chosenTracks({ analysis, selection }: MediaDownloadRecord) {
   const audio =
     analysis.kind === "hls"
       ? chosenHlsTracks(analysis, selection).audio
       : selectTracks(analysis.audioTracks, selection.audioIds, selection.audioLabels);
   const subtitles = selectTracks(analysis.subtitleTracks, selection.subtitleIds, selection.subtitleLabels);
-  const embedded = analysis.kind === "dash" ? subtitles.filter(({ external }) => !external).length : 0;
-  return { audio: audio.length, embedded, sidecars: subtitles.length - embedded };
+  const isEmbedded = ({ external }: MediaTrack) => analysis.kind === "dash" && !external;
+  return {
+    audio,
+    embedded: subtitles.filter(isEmbedded),
+    sidecars: subtitles.filter((track) => !isEmbedded(track)),
+  };
 }
 
 async function filesIn(folder: string, prefix = ""): Promise<Found[]> {

@@ -17,6 +17,7 @@ import { UnsupportedMediaSourceException } from "../unsupported_media_source.ts"
 import { filmFileName, joinedFileExtension } from "./file_names.ts";
 import { PlanFolder, sidecarName } from "./plan_folder.ts";
 import { newTask, type PlanRequest, planSizesAreExact } from "./plan_request.ts";
+import { namesOfSoundInside, namesOfTrack } from "./track_names.ts";
 
 const usualAudioRate = 128_000;
 
@@ -35,9 +36,15 @@ export async function buildHlsPlan(request: PlanRequest, fetchLimited: FetchLimi
   const build = (name: string, track: MediaTrack, about: TrackUse) =>
     buildTrackResource(folder, name, track, about, () => fetchLimited(track.url, analysis.headers));
 
-  const resources = [await build("video", video, { role: "video", selector: audio.length > 0 ? "video" : "all" })];
+  const videoUse: TrackUse =
+    audio.length > 0
+      ? { role: "video", selector: "video" }
+      : { role: "video", selector: "all", names: namesOfSoundInside(analysis, video) };
+  const resources = [await build("video", video, videoUse)];
   for (const [index, track] of audio.entries()) {
-    resources.push(await build(`audio_${index}`, track, { role: "audio", selector: "audio" }));
+    resources.push(
+      await build(`audio_${index}`, track, { role: "audio", selector: "audio", names: namesOfTrack(track) }),
+    );
   }
   const estimated = resources.reduce((sum, { estimatedBytes }) => sum + estimatedBytes, 0);
   const videoExtension = resources[0]!.fileName.split(".").at(-1)!.toLowerCase();
@@ -65,7 +72,7 @@ export function expectedByRate(durationSeconds: number, video: MediaTrack, audio
     .reduce((sum, bytes) => sum + bytes, 0);
 }
 
-type TrackUse = Pick<MediaDownloadResource, "role" | "selector">;
+type TrackUse = Pick<MediaDownloadResource, "role" | "selector"> & Partial<Pick<MediaDownloadResource, "names">>;
 
 /** A track is a playlist of its own, or simply a file. */
 async function buildTrackResource(

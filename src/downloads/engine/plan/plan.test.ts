@@ -86,6 +86,8 @@ test("a film of several files is merged beside them, whatever its title", () => 
     ["audio_0.mp4", "audio", "audio"],
     ["subtitle_0.mp4", "muxSubtitle", "text"],
   ]);
+  expect(plan.resources[2]!.names).toEqual({ name: null, language: "English", isForced: false });
+  expect(downloadTaskFromJson(JSON.parse(JSON.stringify(downloadTaskToJson(plan))))).toEqual(plan);
   expect(buildDashPlan(request(dash(period(pictures)))).resources[0]!.selector).toBe("all");
 });
 

@@ -25,6 +25,7 @@ export class PlanFolder {
       hlsPlaylistUrl: null,
       hlsManifest: null,
       estimatedBytes: 0,
+      names: null,
       ...given,
     };
   }

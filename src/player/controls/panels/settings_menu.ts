@@ -35,7 +35,7 @@ export function filmPanels(controller: TarvixController) {
 export function showSettingsMenu(controller: TarvixController, signal: AbortSignal): Promise<void> {
   return showChoicePanel(controller, undefined, () => {
     const { speed, subtitles, quality, audio, engine } = filmPanels(controller);
-    const more = controller.controlsConfiguration.overflowMenuItems;
+    const more = controller.controlsConfiguration.overflowMenuItems();
     return [
       {
         icon: FolderOpenIcon,

@@ -28,10 +28,8 @@ export function controlsConfigurationFor(options: ControlsOptions): TarvixContro
     showControls: true,
     controlsTheme: "premium",
     customControls: find("appStateController").isTv && customControls,
-    // Read when the menu opens: what a torrent holds is known only later
-    get overflowMenuItems() {
-      return menuItems(page, sheets);
-    },
+    // What a torrent holds is known only later
+    overflowMenuItems: () => menuItems(page, sheets),
     customLeading: <IconButton icon={BackIcon} label={pick("Volver", "Back")} press={() => void page.requestClose()} />,
     topBarActions: [<PlayerActionRow key="actions" page={page} sheets={sheets} />],
     title,

@@ -2,8 +2,8 @@ import { beforeAll, expect, test } from "vitest";
 import { type Platform, setPlatform } from "../../../../platform/index.ts";
 import type { MediaTrack } from "../media_analysis.ts";
 import { analyzeDashManifest } from "./dash_analysis.ts";
-import { parseIsoDuration, readDashDocument } from "./dash_document.ts";
-import { dashTrackSegments } from "./dash_segments.ts";
+import { readDashManifest } from "./dash_manifest.ts";
+import { dashTrackSegments } from "./dash_track_segments.ts";
 
 beforeAll(() => setPlatform({ device: { locale: "es" } } as Platform));
 
@@ -83,7 +83,7 @@ test.each<[string, string, unknown[]]>([
   const analysis = analyzeDashManifest(about, text);
   const whole = (path: unknown) =>
     typeof path === "string" ? { url: new URL(path, source).href, rangeStart: null, rangeLength: null } : path;
-  const segments = dashTrackSegments(analysis, readDashDocument(text, source), analysis.videoTracks[0]!);
+  const segments = dashTrackSegments(readDashManifest(text, source), analysis.videoTracks[0]!);
   expect(segments).toEqual(expected.map(whole));
 });
 
@@ -103,7 +103,7 @@ test.each([
   const text = mpd(video(`<Representation>${inside}</Representation>`));
   const analysis = analyzeDashManifest(about, text);
   const wanted = { ...analysis.videoTracks[0]!, ...track };
-  expect(() => dashTrackSegments(analysis, readDashDocument(text, source), wanted)).toThrow(message);
+  expect(() => dashTrackSegments(readDashManifest(text, source), wanted)).toThrow(message);
 });
 
 test("base addresses add up", () => {
@@ -111,13 +111,4 @@ test("base addresses add up", () => {
     '<BaseURL>p/</BaseURL><AdaptationSet contentType="video"><Representation><BaseURL>r.mp4</BaseURL></Representation></AdaptationSet>';
   const text = `<MPD><BaseURL>/m/</BaseURL><Period>${inside}</Period></MPD>`;
   expect(analyzeDashManifest(about, text).videoTracks[0]!.url).toBe("https://a.b/m/p/r.mp4");
-});
-
-test.each([
-  ["PT1H2M3.5S", 3723.5],
-  ["P1D", 86_400],
-  ["P1Y", null],
-  [undefined, null],
-])("%s lasts %s s", (text, seconds) => {
-  expect(parseIsoDuration(text)).toBe(seconds);
 });

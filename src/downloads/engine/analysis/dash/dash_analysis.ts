@@ -1,4 +1,4 @@
-import { childrenOf, localName, type XmlElement } from "../../../../shared/xml/read_xml.ts";
+import { type DashSet, dashBaseUrl } from "../../../../shared/dash/read_dash.ts";
 import { pick } from "../../../../ui_kit/index.ts";
 import { UnsupportedMediaSourceException } from "../../unsupported_media_source.ts";
 import { bandwidthSuffix } from "../bit_rates.ts";
@@ -10,21 +10,21 @@ import {
   orderVideoTracks,
   type SourceDescription,
 } from "../media_analysis.ts";
-import {
-  type DashSet,
-  type DashTrackKind,
-  dashTrackKind,
-  integerAttribute,
-  parseIsoDuration,
-  readDashDocument,
-  representationBase,
-} from "./dash_document.ts";
+import { readDashManifest } from "./dash_manifest.ts";
 
 const kinds = { video: "video", audio: "audio", text: "subtitle" } as const;
+const mostTracks = 1000;
 
 export function analyzeDashManifest(description: SourceDescription, text: string): MediaAnalysis {
   const { source, title, headers, mimeType, externalSubtitles } = description;
-  const { root, sets } = readDashDocument(text, source);
+  const { durationSeconds, periods } = readDashManifest(text, source);
+  const sets = periods.flatMap((period) => period.sets);
+  if (sets.reduce((sum, { representations }) => sum + representations.length, 0) > mostTracks) {
+    throw new UnsupportedMediaSourceException(
+      "El manifiesto DASH declara demasiadas pistas.",
+      "The DASH manifest lists too many tracks.",
+    );
+  }
   const tracks = sets.flatMap(tracksOf);
   const videoTracks = orderVideoTracks(tracks.filter(({ kind }) => kind === "video"));
   if (videoTracks.length === 0) {
@@ -33,7 +33,7 @@ export function analyzeDashManifest(description: SourceDescription, text: string
       "The DASH manifest has no video track.",
     );
   }
-  const isProtected = sets.some(({ element }) => childrenOf(element, "ContentProtection").some(isDrmMarker));
+  const isProtected = sets.some((set) => set.isProtected);
   return {
     source,
     title: analysisTitle(title, source),
@@ -45,7 +45,7 @@ export function analyzeDashManifest(description: SourceDescription, text: string
     manifest: text,
     mimeType,
     contentLength: null,
-    durationSeconds: parseIsoDuration(root.attributes.mediaPresentationDuration),
+    durationSeconds,
     protected: isProtected,
     protectionReason: isProtected
       ? pick(
@@ -56,36 +56,23 @@ export function analyzeDashManifest(description: SourceDescription, text: string
   };
 }
 
-function isDrmMarker({ attributes }: XmlElement): boolean {
-  if (attributes.schemeIdUri?.trim()) return true;
-  return Object.keys(attributes).some((name) => localName(name).toLowerCase().includes("default_kid"));
-}
-
-function tracksOf(set: DashSet, place: number): MediaTrack[] {
-  const { contentType, mimeType, codecs } = set.element.attributes;
-  const setKind = dashTrackKind(contentType, mimeType, codecs);
-  const label = childrenOf(set.element, "Label")[0]?.text.trim() ?? "";
-  return set.representations.flatMap((representation, index) => {
-    const about = { ...set.element.attributes, ...representation.attributes };
-    // Small pictures for the time line are neither sound nor text
-    if (about.mimeType?.startsWith("image/")) return [];
-    const kind = dashTrackKind(representation.attributes.contentType ?? setKind, about.mimeType, about.codecs);
-    const height = integerAttribute(representation, "height") ?? integerAttribute(set.element, "height");
-    const width = integerAttribute(representation, "width") ?? integerAttribute(set.element, "width");
-    const bandwidth = integerAttribute(representation, "bandwidth") ?? integerAttribute(set.element, "bandwidth");
-    const id = representation.attributes.id ?? `${index}`;
+function tracksOf({ name, representations }: DashSet, place: number): MediaTrack[] {
+  return representations.flatMap((representation, index) => {
+    const { kind, language, width, height, bandwidth, codecs, mimeType } = representation;
+    if (kind === "image") return [];
+    const id = representation.id ?? `${index}`;
     return createTrack({
       id: `dash-${kind}-${place}-${index}`,
       kind: kinds[kind],
-      label: kind === "video" ? videoLabel(id, height, bandwidth) : label || about.lang || namelessLabel(kind, id),
-      url: representationBase(set, representation),
-      language: about.lang ?? null,
+      label: kind === "video" ? videoLabel(id, height, bandwidth) : name || language || namelessLabel(kind, id),
+      url: dashBaseUrl(representation),
+      language,
       groupId: `dash-${kind}-${place}`,
       width,
       height,
       bandwidth,
-      codecs: about.codecs ?? null,
-      mimeType: about.mimeType ?? null,
+      codecs,
+      mimeType,
       isDefault: index === 0,
     });
   });
@@ -95,6 +82,6 @@ function videoLabel(id: string, height: number | null, bandwidth: number | null)
   return height === null || height < 1 ? `Video ${id}` : `${height}p${bandwidthSuffix(bandwidth)}`;
 }
 
-function namelessLabel(kind: DashTrackKind, id: string): string {
+function namelessLabel(kind: "audio" | "text", id: string): string {
   return `${kind === "audio" ? "Audio" : pick("Subtítulo", "Subtitle")} ${id}`;
 }
