@@ -245,6 +245,45 @@ test("a stream plays on while its origin fails for a while", async () => {
   expectRefusals();
 });
 
+test.each([
+  ["played as it is", "libx264"],
+  ["converted", "libx265"],
+] as const)("a stream that is %s goes on behind a part that is gone, but not behind many", async (_, codec) => {
+  const folder = join(app.dataDir, codec);
+  await mkdir(folder);
+  const format = { hls_time: 2, hls_playlist_type: "vod", hls_segment_type: "fmp4" };
+  const film = { path: join(folder, "film.m3u8"), seconds: 24, video: { codec }, format };
+  await makeTestMedia({ ...film, audio: [{ codec: "aac", language: "spa" }] });
+  let gone = /film(2|11)\.m4s$/;
+  const origin = createHttpServer(async (request, response) => {
+    const content = gone.test(request.url!) ? null : await readFile(join(folder, request.url!));
+    response.writeHead(content ? 200 : 404).end(content);
+  }).listen(0, "127.0.0.1");
+  await once(origin, "listening");
+  const { port } = origin.address() as AddressInfo;
+  const playOut = async () => {
+    expect(await watch(`http://127.0.0.1:${port}/film.m3u8`)).toMatchObject(moving);
+    const outcome = await page.evaluate(async () => {
+      const isOver = () => playing.events.includes("completed") || playing.controller.value.value.errorDescription;
+      let position = 0;
+      while (!isOver()) {
+        position = playing.video.currentTime || position;
+        await playing.perceive(0.2);
+      }
+      return { position, hasFailed: playing.controller.value.value.errorDescription !== null };
+    });
+    await end();
+    return outcome;
+  };
+  const whole = await playOut();
+  expect(whole).toEqual({ position: expect.toSatisfy((seconds) => seconds > 21), hasFailed: false });
+  gone = /film[3-9]\.m4s$/;
+  const broken = await playOut();
+  expect(broken).toEqual({ position: expect.toSatisfy((seconds) => seconds < 8.5), hasFailed: true });
+  origin.close();
+  expectRefusals();
+});
+
 test("a film whose first picture is damaged plays all the same", async () => {
   const path = join(app.dataDir, "downloads", "damaged.mkv");
   await makeTestMedia({ path, seconds: 9, video: { codec: "libx264" }, audio: [{ codec: "aac", language: "spa" }] });

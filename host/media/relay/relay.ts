@@ -8,6 +8,7 @@ import { totalLength } from "../byte_reader.ts";
 import { MediaFault } from "../media_fault.ts";
 import type { RegisteredSource } from "../source_registry.ts";
 import { answerRange, type FileAnswer, readFileRange } from "./file_body.ts";
+import { MissingParts } from "./missing_parts.ts";
 import { askOrigin, type OriginConnections, type OriginLimits, type OriginRequest } from "./origin_request.ts";
 import { isPlaylist, playlistForConverter } from "./playlist_parts.ts";
 import { Spool } from "./spool.ts";
@@ -47,6 +48,8 @@ const HARMLESS = {
 /** Answers requests for a registered source with what its origin answers. */
 export class Relay {
   readonly #options: RelayOptions;
+  /** Of playlists that are converted. */
+  readonly #missing = new WeakMap<RegisteredSource, MissingParts>();
 
   constructor(options: RelayOptions) {
     this.#options = options;
@@ -160,6 +163,7 @@ export class Relay {
     const gone = new AbortController();
     response.once("close", () => gone.abort());
     const { signal } = gone;
+    const missing = this.#missingOf(source);
     const [, from = "0", until = ""] = /^bytes=(\d+)-(\d*)/.exec(request.headers.range ?? "") ?? [];
     try {
       const ask = async (at: number) => {
@@ -169,7 +173,10 @@ export class Relay {
         const status = answer.statusCode ?? 502;
         this.#options.onStatus(source, status);
         // What a live playlist has dropped won't come back
-        const mayComeBack = url === null ? status >= 400 && status !== 416 : MAY_COME_BACK.test(String(status));
+        const mayComeBack =
+          url === null
+            ? status >= 400 && status !== 416
+            : MAY_COME_BACK.test(String(status)) || missing.hearOf(url, status === 404);
         if (mayComeBack) {
           answer.destroy();
           throw new MediaFault(`http_${status}`);
@@ -182,7 +189,9 @@ export class Relay {
       const spool = url === null ? await this.#spoolFor(source, answer, request.headers.range) : null;
       if (spool !== null) return await this.#serveSpool(source, spool, request.headers.range, "GET", response);
       if (url !== null && (answer.statusCode ?? 502) < 300 && isPlaylist(await firstPiece(answer))) {
-        const text = playlistForConverter(await textOf(answer, MAX_PLAYLIST_BYTES));
+        const playlist = await textOf(answer, MAX_PLAYLIST_BYTES);
+        missing.learnPlaylist(url, playlist);
+        const text = playlistForConverter(playlist);
         response.writeHead(200, { "content-length": Buffer.byteLength(text) }).end(text);
         return;
       }
@@ -194,6 +203,12 @@ export class Relay {
       source.fault = error instanceof MediaFault ? error : new MediaFault("unreachable");
       answerFault(response, source.fault);
     }
+  }
+
+  #missingOf(source: RegisteredSource): MissingParts {
+    const missing = this.#missing.get(source) ?? new MissingParts();
+    this.#missing.set(source, missing);
+    return missing;
   }
 
   #ask(source: RegisteredSource, request: Pick<OriginRequest, "method" | "requestHeaders" | "signal" | "body">) {

@@ -403,7 +403,9 @@ class VideoElementEngine implements MediaEngine {
     const medium = this.#medium;
     // What went wrong on the way is no matter to who has seen the end
     const missing = this.#toldLength - this.#lastSeenAt;
-    const isCut = Number.isFinite(missing) ? missing > LARGEST_GAP_AT_END : null;
+    // A stream may lack its last part, and says itself when it broke off
+    const isStream = medium?.presentation?.stream != null;
+    const isCut = isStream ? false : Number.isFinite(missing) ? missing > LARGEST_GAP_AT_END : null;
     const error = isCut === false ? null : ((await medium?.fault()) ?? (isCut ? new MediaError("damaged") : null));
     if (this.#medium !== medium) return;
     if (error) this.#break(error);

@@ -7,6 +7,7 @@ import type { AudioChoice, Medium, Quality, QualityLimit, SubtitleChoice } from 
 import type { OnBroken, Presentation, StreamControls } from "../presentation.ts";
 import { secondsAhead } from "../seconds_ahead.ts";
 import { readClearKeys } from "./clear_keys.ts";
+import { MissingSegments } from "./missing_segments.ts";
 import { relayRequests, type StreamRequests } from "./relayed_requests.ts";
 import { errorOfStream } from "./stream_error.ts";
 import { TextCues } from "./text_cues.ts";
@@ -69,6 +70,7 @@ export class StreamPresentation implements Presentation, StreamControls {
       const networking = player.getNetworkingEngine()!;
       const { LICENSE } = net.NetworkingEngine.RequestType;
       relayRequests(networking, LICENSE, requests);
+      const missing = new MissingSegments(networking, util.Error.Code);
       player.configure(this.#configuration());
       player.addEventListener("downloadfailed", (event) => {
         const { httpResponseCode } = event as unknown as { httpResponseCode: number };
@@ -80,11 +82,15 @@ export class StreamPresentation implements Presentation, StreamControls {
       let isOpen = false;
       player.addEventListener("error", (event) => {
         const { detail } = event as unknown as { detail: unknown };
+        const { handled, category } = detail as Partial<shaka.util.Error>;
+        // Another rendition has taken over
+        if (handled) return;
+        if (missing.canPass(detail as Partial<shaka.util.Error>)) return void player.retryStreaming(0);
         const error = errorOfStream(detail, util.Error);
         if (!isOpen) return fail(detail);
         if (this.#isClosed || !(error instanceof MediaError)) return;
         // As long as there is something to see, the origin may come back
-        const isOrigins = (detail as Partial<shaka.util.Error>).category === util.Error.Category.NETWORK;
+        const isOrigins = category === util.Error.Category.NETWORK;
         if (!isOrigins || secondsAhead(video) < NEARLY_EMPTY_SECONDS) onBroken(error);
         else player.retryStreaming(RETRY_SECONDS);
       });
