@@ -25,6 +25,7 @@ export interface ProbedManifest {
   readonly text: string;
   /** After redirects. */
   readonly url: string;
+  readonly contentType: string | null;
 }
 
 export interface ProbeLimits {
@@ -51,7 +52,7 @@ export async function probeSource(
   const answer = await fetchStart(http, source.url, source.headers, limits.request);
   const text = textOf(answer.bytes);
   if (isManifest(text)) {
-    const manifest = { text, url: answer.url };
+    const manifest = { text, url: answer.url, contentType: answer.contentType };
     if (source.mediaMode && isHls(text)) await probeStream(http, source, manifest, limits.media);
     return { isKnown: true, manifest };
   }

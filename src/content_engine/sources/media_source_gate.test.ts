@@ -2,6 +2,7 @@ import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { sharedManifests } from "../../downloads/engine/analysis/shared_manifest_cache.ts";
 import { setPlatform } from "../../platform/index.ts";
 import { createTestPlatform, type TestPlatform } from "../../platform/testing/index.ts";
 import { setLogSink } from "../../shared/log.ts";
@@ -45,9 +46,10 @@ afterAll(async () => {
   await device.close();
 });
 
+const addressOf = (path: string) => `http://127.0.0.1:${(site.address() as AddressInfo).port}${path}`;
 const probe = (path: string, { mediaMode = true, strict = false, signal = new AbortController().signal } = {}) =>
   gate.runPreflight({
-    url: `http://127.0.0.1:${(site.address() as AddressInfo).port}${path}`,
+    url: addressOf(path),
     ...{ headers: null, videoFormat: null, videoExtension: null, sourceType: null, skipSsl: true },
     ...{ mediaMode, strict, signal },
   });
@@ -74,5 +76,9 @@ test("equal sources share a probe, which goes on when one of those who wait is c
   cancelled.abort();
   expect((await Promise.all(both)).map(({ state }) => state)).toEqual(["cancelled", "verified"]);
   expect((await probe("/master.m3u8")).manifest?.text).toBe(answers["/master.m3u8"]![1]);
+  const address = addressOf("/master.m3u8");
+  expect(sharedManifests.getSharedManifest({ url: address, headers: {}, skipSsl: true })).toMatchObject({
+    ...{ manifest: answers["/master.m3u8"]![1], finalUrl: address, kind: "hls", contentType: "text/plain" },
+  });
   expect(requests).toEqual(["/master.m3u8", "/low/media.m3u8", "/low/1.ts"]);
 });

@@ -1,5 +1,10 @@
+import {
+  type SharedMediaManifestCache,
+  sharedManifests,
+} from "../../downloads/engine/analysis/shared_manifest_cache.ts";
 import type { HttpClient } from "../../platform/index.ts";
 import type { TarvixDataSourceType } from "../../player/sources/source_kinds.ts";
+import { isHls } from "../../shared/hls/hls_lines.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { webAddress } from "../../shared/web_address.ts";
 import { type ProbedManifest, type ProbedSource, probeSource, UnusableSource } from "./media_probe.ts";
@@ -29,6 +34,8 @@ interface Verdict {
   until: number;
 }
 
+/** In characters. */
+const longestShared = 262_143;
 const limits = { request: 4000, media: 3000 };
 const verifiedLifetimeMs = 45_000;
 const failedLifetimeMs = 4000;
@@ -37,10 +44,12 @@ const nothing = { reason: null, manifest: null };
 /** Looks whether a source can be played before a player gets it. */
 export class DefaultMediaSourceGate {
   readonly #http: HttpClient;
+  readonly #manifests: SharedMediaManifestCache;
   readonly #verdicts = new Map<string, Verdict>();
 
-  constructor(http: HttpClient) {
+  constructor(http: HttpClient, manifests = sharedManifests) {
     this.#http = http;
+    this.#manifests = manifests;
   }
 
   /** Never fails. Equal sources share a probe, which goes on when one of those who wait is cancelled. */
@@ -71,13 +80,24 @@ export class DefaultMediaSourceGate {
     return verdict;
   }
 
-  async #probe(source: ProbedSource): Promise<PreflightResult> {
+  async #probe(source: ProbedSource & { readonly skipSsl: boolean }): Promise<PreflightResult> {
     try {
       const { isKnown, manifest } = await probeSource(this.#http, source, limits);
+      if (manifest) this.#share(source, manifest);
       return { state: isKnown ? "verified" : "skipped", reason: null, manifest };
     } catch (error) {
       log(`A source can't be played: ${errorText(error)}`);
       return { state: "failed", reason: error instanceof UnusableSource ? error.message : null, manifest: null };
     }
+  }
+  /** Whoever gets the source next, such as a receiver, needs its manifest too. */
+  #share(
+    { url, headers, skipSsl }: ProbedSource & { readonly skipSsl: boolean },
+    { text, url: finalUrl, contentType }: ProbedManifest,
+  ): void {
+    if (text.length > longestShared) return;
+    const kind = isHls(text) ? "hls" : "dash";
+    const request = { url, headers: Object.fromEntries(headers ?? []), skipSsl };
+    this.#manifests.putSharedManifest(request, { manifest: text, finalUrl, kind, contentType });
   }
 }

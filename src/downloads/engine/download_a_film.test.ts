@@ -162,7 +162,7 @@ test("only addresses of the web are analysed, and none that the gate refuses", a
   await expect(analyze("", { url: "ftp://a.b/film.mp4" })).rejects.toThrow("necesita una URL HTTP o HTTPS");
   const refuse = { runPreflight: async () => ({ state: "failed", reason: null, manifest: null }) as const };
   await expect(analyze("/film.m3u8", {}, refuse)).rejects.toThrow("no está disponible");
-  const manifest = { text: playlist("a.ts"), url: "https://a.b/c.m3u8" };
+  const manifest = { text: playlist("a.ts"), url: "https://a.b/c.m3u8", contentType: null };
   const answer = { runPreflight: async () => ({ state: "verified", reason: null, manifest }) as const };
   expect(await analyze("/film.m3u8", {}, answer)).toMatchObject({ source: manifest.url, durationSeconds: 2 });
   expect(service.asked).toEqual([]);

@@ -47,7 +47,7 @@ export interface SourceGate {
   }): Promise<{
     readonly state: "verified" | "skipped" | "failed" | "cancelled";
     readonly reason: string | null;
-    readonly manifest: { readonly text: string; readonly url: string } | null;
+    readonly manifest: Pick<FetchedResource, "text" | "url" | "contentType"> | null;
   }>;
 }
 
@@ -140,10 +140,7 @@ export class MediaSourceAnalyzer {
     }
     const manifest = verdict?.manifest;
     return manifest
-      ? this.#keep(source, isHls(manifest.text) ? "hls" : "dash", {
-          ...manifest,
-          contentType: null,
-        })
+      ? this.#keep(source, isHls(manifest.text) ? "hls" : "dash", manifest)
       : this.#cache.getSharedManifest(source);
   }
 
