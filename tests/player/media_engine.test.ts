@@ -215,7 +215,7 @@ test("a film outlasts a line that is gone for a moment", async () => {
 
 test("a stream plays on while its origin fails for a while", async () => {
   const folder = join(app.dataDir, "stream");
-  await mkdir(folder);
+  await mkdir(folder, { recursive: true });
   const audio = [{ codec: "aac", language: "spa" }] as const;
   const format = { hls_time: 4, hls_playlist_type: "vod" };
   const film = { path: join(folder, "film.m3u8"), seconds: 100, video: { codec: "libx264" }, format } as const;
@@ -250,7 +250,7 @@ test.each([
   ["converted", "libx265"],
 ] as const)("a stream that is %s goes on behind a part that is gone, but not behind many", async (_, codec) => {
   const folder = join(app.dataDir, codec);
-  await mkdir(folder);
+  await mkdir(folder, { recursive: true });
   const format = { hls_time: 2, hls_playlist_type: "vod", hls_segment_type: "fmp4" };
   const film = { path: join(folder, "film.m3u8"), seconds: 24, video: { codec }, format };
   await makeTestMedia({ ...film, audio: [{ codec: "aac", language: "spa" }] });
