@@ -11,12 +11,15 @@ import {
 } from "../browser_platform/media_engine/picture_in_picture.ts";
 import { createWakelock } from "../browser_platform/window_controls.ts";
 import type { MediaVolume } from "../platform/media_volume.ts";
-import type { Preferences } from "../platform/preferences.ts";
 import { Bars } from "../player/controls/bars.ts";
 import type { ControlledPlayer } from "../player/controls/controlled_player.ts";
-import { sameLanguage } from "../player/controls/language_names.ts";
 import { Scrubber } from "../player/controls/seek/scrubber.ts";
+import { loadAudioSelection } from "../player/memory/audio_selection.ts";
+import { audioTracksFromMaps } from "../player/tracks/audio_matching.ts";
+import { rememberAudio } from "../player/tracks/audio_tracks.ts";
+import { closestTrack } from "../player/tracks/closest_track.ts";
 import type { AddedSubtitle } from "../shared/channels/native_player.ts";
+import { errorText, log } from "../shared/log.ts";
 import type {
   NativeCommandName,
   NativePlayerLaunch,
@@ -37,7 +40,6 @@ import { type FramePlace, PlayerFrame } from "./window/player_frame.ts";
 export type NativePlayerParts = {
   service: MediaServiceClient;
   volume: MediaVolume;
-  preferences: Preferences;
   report(event: NativePlayerReport): void;
   /** The view for the player's own window. */
   draw(player: NativePlayer, frameWindow: Window): VNode;
@@ -45,7 +47,6 @@ export type NativePlayerParts = {
 
 const progressMs = 1000;
 const messageMs = 3500;
-const audioKey = "native_player.audio_language";
 const noStatus: NativePlayerStatus = { phase: "none" };
 
 /** The full-screen player, as its channel sees it. It lives until it is closed, whatever the application does. */
@@ -67,8 +68,6 @@ export class NativePlayer implements ControlledPlayer {
   #keepClear: readonly Area[] = [];
   #messageTimer = 0;
   #isAdShowing = false;
-  /** The language that the viewer chose, for the episodes that follow until the player is closed. */
-  #audioLanguage: string | null = null;
   /** Playback goes on when the player comes back from where it had to pause. */
   #resumes = false;
 
@@ -98,10 +97,11 @@ export class NativePlayer implements ControlledPlayer {
       service,
       volume,
       listener: {
+        opened: () => this.#chooseAudio().catch((error) => log(`Unable to restore the sound: ${errorText(error)}`)),
         initialized: (medium) => {
           this.#frame?.setPictureShape(medium.width, medium.height);
           this.#reportInitialized();
-          void this.#chooseTracks();
+          void this.#chooseSubtitles();
         },
         buffering: (on) => report({ type: "buffering", on }),
         failed: (error) => this.#reportError(error),
@@ -114,7 +114,7 @@ export class NativePlayer implements ControlledPlayer {
         },
       },
     });
-    this.subtitles = new SubtitleTracks(this.playback, parts.preferences);
+    this.subtitles = new SubtitleTracks(this.playback);
     this.scrubber = new Scrubber(this.playback);
     this.bars = new Bars(() => this.playback.isPlaying.value && this.scrubber.target.value === null);
     // The application may be gone before the next report
@@ -317,10 +317,10 @@ export class NativePlayer implements ControlledPlayer {
   }
 
   chooseAudio(index: number): void {
-    this.playback.selectAudio(index);
-    const language = this.playback.audioTracks.value.find((track) => track.index === index)?.language;
-    this.#audioLanguage = language ?? null;
-    if (this.#launch.value?.rememberAudio && language) void this.#parts.preferences.setString(audioKey, language);
+    void this.playback.selectAudio(index);
+    const track = audioTracksFromMaps(this.playback.audioTracks.value).find((track) => track.index === index);
+    const memory = this.#launch.value?.memory;
+    if (memory && track) rememberAudio(memory, track);
   }
 
   setSubtitleStyle(style: { size?: number; color?: number }): void {
@@ -352,7 +352,6 @@ export class NativePlayer implements ControlledPlayer {
     if (this.#frame) return;
     const frame = new PlayerFrame("Lumora");
     this.#frame = frame;
-    this.#audioLanguage = null;
     this.playback.setSpeed(1);
     this.#closed = new AbortController();
     const { signal } = this.#closed;
@@ -422,17 +421,26 @@ export class NativePlayer implements ControlledPlayer {
     if (wasMini !== (place === "mini")) this.#parts.report({ type: "mini", showing: place === "mini" });
   }
 
-  async #chooseTracks(): Promise<void> {
+  async #chooseSubtitles(): Promise<void> {
     const launch = this.#launch.value;
     await this.playback.refreshTracks();
-    if (launch !== this.#launch.value || !launch) return;
-    void this.subtitles.selectFirst();
-    const kept = launch.rememberAudio ? await this.#parts.preferences.getString(audioKey) : null;
+    if (launch === this.#launch.value) await this.subtitles.selectFirst();
+  }
+
+  /** What the viewer chose, else what the application prefers. */
+  async #chooseAudio(): Promise<void> {
+    const launch = this.#launch.value;
+    if (!launch) return;
+    const chosen = await loadAudioSelection(launch.memory);
+    const wanted = [chosen, ...launch.preferredAudioLanguages.map((language) => ({ language }))];
+    if (!wanted.some(Boolean)) return;
+    await this.playback.refreshTracks();
+    if (launch !== this.#launch.value) return;
     const tracks = this.playback.audioTracks.value;
-    const wanted = [this.#audioLanguage, kept, ...launch.preferredAudioLanguages]
-      .map((language) => tracks.find((track) => sameLanguage(track.language, language)))
-      .find((track) => track !== undefined);
-    if (wanted && !wanted.selected && launch === this.#launch.value) this.playback.selectAudio(wanted.index);
+    const known = audioTracksFromMaps(tracks);
+    const index = wanted.map((track) => track && closestTrack(known, track)?.index).find((found) => found != null);
+    const track = tracks.find((each) => each.index === index);
+    if (track && !track.selected) await this.playback.selectAudio(track.index);
   }
 
   #followVisibility(): void {

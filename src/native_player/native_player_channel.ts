@@ -7,7 +7,7 @@ import type { NativePlayerReport } from "../shared/native_player.ts";
  * it, with whatever plays.
  */
 export function addNativePlayerChannel(platform: PagePlatform): () => void {
-  const { mediaService: service, mediaVolume: volume, preferences } = platform;
+  const { mediaService: service, mediaVolume: volume } = platform;
   const report = (event: NativePlayerReport) => {
     // Without anybody who listens there is nobody to miss it
     void channel.call("event", event).catch(() => {});
@@ -17,7 +17,7 @@ export function addNativePlayerChannel(platform: PagePlatform): () => void {
       import("./native_player.ts"),
       import("./controls/player_view.tsx"),
     ]);
-    return new NativePlayer({ service, volume, preferences, report, draw: drawPlayer });
+    return new NativePlayer({ service, volume, report, draw: drawPlayer });
   };
   let loading: ReturnType<typeof load> | null = null;
   const player = () => {

@@ -16,6 +16,20 @@ export type NativeSubtitleEntry = {
   selectedByDefault: boolean;
 };
 
+/** Under which names a player remembers what was chosen for a medium. */
+export type RememberedSource = {
+  readonly type: "file" | "network" | "memory" | "torrent";
+  readonly url: string;
+  /** Nothing is remembered of a live stream. */
+  readonly liveStream: boolean;
+  /** What its progress and choices are remembered under, in place of its address. */
+  readonly memoryKey: string | null;
+  /** Names the film or series, whatever its source or episode; null when it isn't known. */
+  readonly titleKey: string | null;
+  /** The chosen sound holds for other titles too. */
+  readonly rememberAudio: boolean;
+};
+
 /** What opens the player or gives it another medium. */
 export type NativePlayerLaunch = {
   uri: string;
@@ -56,6 +70,7 @@ export type NativePlayerLaunch = {
   embeddedSubtitles: boolean;
   /** Keep what plays and ignore `uri`. */
   adopt: boolean;
+  memory: RememberedSource;
 };
 
 export type NativePlayerStatus = {

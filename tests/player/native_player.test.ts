@@ -36,7 +36,7 @@ test("a film plays with picture and sound; left at 1:05, it goes on from 1:00 af
   await expect.poll(async () => (await playback(player)).frames).toBeGreaterThan(first.frames + 10);
 
   const opened = lines.find((line) => line.startsWith("[Native player] open: "));
-  expect(opened?.split(": ")[1]?.split(", ")).toHaveLength(32);
+  expect(opened?.split(": ")[1]?.split(", ")).toHaveLength(33);
 
   await app.page.keyboard.press("k");
   await player.locator("video").evaluate((video: HTMLVideoElement) => {

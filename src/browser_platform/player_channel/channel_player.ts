@@ -120,8 +120,8 @@ export class ChannelPlayer {
     this.#engine.limitQuality({ width, height, bitrate });
   }
 
-  async audioTracks() {
-    return (await this.#engine.audioTracks()).map(({ index, label, language }) => ({ index, label, language }));
+  audioTracks() {
+    return this.#engine.audioTracks();
   }
 
   subtitleTracks() {

@@ -46,6 +46,7 @@ test.each<[string, CastSubtitleFile[], Partial<CastTrackPreference> | null, unkn
   ["a kept translation", [ownDefault, translation, inside], null, ["1", 1, false]],
   ["what was chosen before", [translation, own], {}, ["2", 1, true]],
   ["what was chosen before is gone", [ownDefault], {}, ["2", 0, false]],
+  ["something like it", [own, entry("Español latino")], { subtitleLabel: "Latino" }, ["2", 1, false]],
   ["another sound was chosen", [own], { audioLabel: "Français" }, ["1", 0, false]],
   ["none was chosen", [own], { subtitlesDisabled: true, automaticAudio: true }, [null, -1, true]],
   ["no name was kept", [own, ownDefault], { subtitleLabel: null }, ["2", 1, true]],

@@ -1,7 +1,8 @@
 import type { CastSubtitleTrack } from "../../cast/models/cast_media_request.ts";
 import type { CastGatewayTrack } from "../../cast/models/cast_services.ts";
+import { closestTrack } from "../../player/tracks/closest_track.ts";
 import type { CastSubtitleFile } from "../subtitles/subtitle_files.ts";
-import { type CastTrackPreference, trackMatchesPreference } from "./track_preference.ts";
+import { type CastTrackPreference, type NamedTrack, trackMatchesPreference } from "./track_preference.ts";
 
 /** What is marked in the sheet. */
 interface TrackMarks {
@@ -45,10 +46,10 @@ export function firstTrackMarks(
   if (!preference) return { ...suggested, remember: false, preferenceMatched: false };
   const audio = preferredAudio(audioTracks, preference);
   const subtitle = preferredSubtitle(entries, preference);
-  const preferenceMatched = audio !== undefined && subtitle !== undefined;
+  const preferenceMatched = audio.isExact && subtitle.isExact;
   return {
-    audioTrackId: audio === undefined ? suggested.audioTrackId : audio,
-    subtitleIndex: subtitle ?? suggested.subtitleIndex,
+    audioTrackId: audio.choice === undefined ? suggested.audioTrackId : audio.choice,
+    subtitleIndex: subtitle.choice ?? suggested.subtitleIndex,
     remember: preferenceMatched,
     preferenceMatched,
   };
@@ -63,24 +64,36 @@ function suggestedSubtitle(entries: readonly CastSubtitleFile[], areDoubtful: bo
   return hlsDefault >= 0 ? hlsDefault : entries.length > 0 && !areDoubtful ? 0 : -1;
 }
 
-/** Undefined: it isn't there. */
+/** `choice`: undefined when nothing is like it. `isExact`: this is what was remembered, and no other stands for it. */
+interface Preferred<T> {
+  readonly choice: T | undefined;
+  readonly isExact: boolean;
+}
+
 function preferredAudio(
   tracks: readonly CastGatewayTrack[],
   { automaticAudio, audioLabel: label, audioLanguage: language }: CastTrackPreference,
-): string | null | undefined {
-  if (automaticAudio) return null;
-  return tracks.find((track) => trackMatchesPreference(track, { label, language }))?.id;
+): Preferred<string | null> {
+  if (automaticAudio) return { choice: null, isExact: true };
+  const { choice, isExact } = preferredTrack(tracks, { label, language });
+  return { choice: choice?.id, isExact };
 }
 
-/** Undefined: it isn't there. Null: nothing is preferred. */
 function preferredSubtitle(
   entries: readonly CastSubtitleFile[],
   { subtitlesDisabled, subtitleLabel: label, subtitleLanguage: language }: CastTrackPreference,
-): number | null | undefined {
-  if (subtitlesDisabled) return -1;
-  if (label === null) return null;
-  const index = entries.findIndex(({ track }) => trackMatchesPreference(track, { label, language }));
-  return index < 0 ? undefined : index;
+): Preferred<number> {
+  if (subtitlesDisabled) return { choice: -1, isExact: true };
+  if (label === null) return { choice: undefined, isExact: true };
+  const tracks = entries.map(({ track }) => track);
+  const { choice, isExact } = preferredTrack(tracks, { label, language });
+  return { choice: choice && tracks.indexOf(choice), isExact };
+}
+
+function preferredTrack<T extends NamedTrack>(tracks: readonly T[], wanted: NamedTrack): Preferred<T> {
+  const exact = tracks.filter((track) => trackMatchesPreference(track, wanted));
+  const isExact = exact.length > 0;
+  return { choice: closestTrack(isExact ? exact : tracks, wanted), isExact };
 }
 
 export function trackSelection(

@@ -58,13 +58,13 @@ function textOrNull(value: unknown): string | null {
   return typeof value === "string" ? value.trim() || null : null;
 }
 
-interface Named {
+export interface NamedTrack {
   readonly label: string | null;
   readonly language: string | null;
 }
 
 /** The same name, in the same language as far as both are known. */
-export function trackMatchesPreference(track: Named, preferred: Named): boolean {
+export function trackMatchesPreference(track: NamedTrack, preferred: NamedTrack): boolean {
   const label = normaliseTrackLabel(preferred.label);
   if (label === "" || label !== normaliseTrackLabel(track.label)) return false;
   const [language, wanted] = [preferenceLanguageKey(track.language), preferenceLanguageKey(preferred.language)];

@@ -17,6 +17,8 @@ import type { TarvixSubtitle } from "../../shared/subtitles/parse_subtitles.ts";
 import { nothingShown, type ShownSubtitles } from "../../shared/subtitles/subtitle_clock.ts";
 
 export type PlaybackListener = {
+  /** Nothing is heard before this ends, unless it takes long. */
+  opened(): Promise<void>;
   initialized(medium: ReadyMedium): void;
   buffering(on: boolean): void;
   failed(error: MediaError): void;
@@ -34,6 +36,8 @@ export type PlaybackPhase = "idle" | "loading" | "ready" | "ended" | "failed";
 export const speeds = [0.5, 0.75, 1, 1.25, 1.5, 1.75, 2];
 
 const BUFFER_MS = 60_000;
+/** Until it is known which sound the viewer wants. */
+const longestChoiceMs = 2000;
 /** Between two pictures that a drag is followed by. */
 const followMs = 250;
 
@@ -200,9 +204,9 @@ export class Playback implements ControlledPlayback {
     this.#speed.value = speed;
   }
 
-  selectAudio(index: number): void {
+  async selectAudio(index: number): Promise<void> {
     this.#audioTracks.value = this.#audioTracks.value.map((track) => ({ ...track, selected: track.index === index }));
-    void this.#engine.selectAudio(index);
+    await this.#engine.selectAudio(index);
   }
 
   limitHeight(height: number | null): void {
@@ -253,6 +257,8 @@ export class Playback implements ControlledPlayback {
       this.#medium.value = medium;
       this.#phase.value = "ready";
       this.#updatePosition();
+      await Promise.race([this.#listener.opened(), new Promise((resolve) => setTimeout(resolve, longestChoiceMs))]);
+      if (load !== this.#load) return;
       if (this.#isPlaying.value) await this.play();
       // It may take long until something plays
       if (load !== this.#load || this.#error.value !== null) return;

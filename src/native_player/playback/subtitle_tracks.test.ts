@@ -1,36 +1,63 @@
 import { signal } from "@preact/signals";
-import { expect, test } from "vitest";
-import type { Preferences } from "../../platform/preferences.ts";
-import type { NativePlayerLaunch, NativeSubtitleEntry } from "../../shared/native_player.ts";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { SubtitleChoice } from "../../browser_platform/media_engine/medium.ts";
+import { setPlatform } from "../../platform/index.ts";
+import { createTestPlatform, type TestPlatform } from "../../platform/testing/index.ts";
+import { setLogSink } from "../../shared/log.ts";
+import type { NativeSubtitleEntry, RememberedSource } from "../../shared/native_player.ts";
 import { SubtitleTracks } from "./subtitle_tracks.ts";
 
-const entry = (label: string | null, language: string | null, selectedByDefault = false): NativeSubtitleEntry => ({
-  uri: "http://127.0.0.1:1/text.vtt",
-  language,
-  label,
-  mimeType: null,
-  selectedByDefault,
+let tested: TestPlatform;
+beforeAll(async () => {
+  setLogSink(null);
+  tested = await createTestPlatform();
+  setPlatform(tested.platform);
+});
+afterAll(() => tested.close());
+
+const names = [
+  ["Spanish forced", "spa"],
+  ["Castellano", "spa"],
+  ["Latino", "spa"],
+  ["English", "eng"],
+  ["English SDH", "eng"],
+] as const;
+const inside = names.map(([label, language], index) => ({ index, label, language, forced: index === 0 }));
+
+/** A film as the player has it when it begins. */
+async function begin(url: string, more: Partial<RememberedSource> = {}, ...subtitles: NativeSubtitleEntry[]) {
+  const embeddedSubtitles = signal(inside as unknown as SubtitleChoice[]);
+  const tracks = new SubtitleTracks({ embeddedSubtitles, showSubtitles() {}, setSubtitleDelay() {} });
+  const memory: RememberedSource = {
+    ...{ type: "network", url, liveStream: false, memoryKey: null, titleKey: null, rememberAudio: false },
+    ...more,
+  };
+  tracks.reset({ subtitles, headers: {}, embeddedSubtitles: true, memory });
+  await tracks.selectFirst();
+  return tracks;
+}
+const shown = ({ selected }: SubtitleTracks) => selected.value?.source.name?.split(" - ")[0];
+
+test("each subtitle comes back when its film is opened again, and in the next episode, and so does none", async () => {
+  const titleKey = "tv:1";
+  for (const [place, [name]] of names.entries()) {
+    const first = await begin("episode 1", { titleKey });
+    await first.select(first.tracks[place]!);
+    for (const next of ["episode 1", `episode ${place + 2}`]) {
+      await vi.waitFor(async () => expect(shown(await begin(next, { titleKey }))).toBe(name));
+    }
+  }
+  const entry = { uri: "https://a.b/x.vtt", language: "es", label: "Español", mimeType: null, selectedByDefault: true };
+  await (await begin("episode 1", { titleKey })).select(null);
+  for (const next of ["episode 1", "episode 20"]) {
+    await vi.waitFor(async () => expect(shown(await begin(next, { titleKey }, entry))).toBeUndefined());
+  }
+  expect(shown(await begin("another film", {}, entry))).toBe("Español");
 });
 
-test("the language of the chosen subtitles holds for the next film, also after a restart and under another name", async () => {
-  const kept = new Map<string, string>();
-  const preferences = {
-    getString: async (key: string) => kept.get(key) ?? null,
-    setString: async (key: string, value: string) => void kept.set(key, value),
-  } as Preferences;
-  const start = async (...subtitles: NativeSubtitleEntry[]) => {
-    const playback = { embeddedSubtitles: signal([]), showSubtitles() {}, setSubtitleDelay() {} };
-    const tracks = new SubtitleTracks(playback, preferences);
-    tracks.reset({ subtitles, headers: {}, embeddedSubtitles: true } as unknown as NativePlayerLaunch);
-    await tracks.selectFirst();
-    return tracks;
-  };
-  const first = await start(entry(null, "es", true), entry("English", null));
-  expect(first.selected.value?.language).toBe("es");
-  await first.select(first.tracks[1]!);
-
-  const second = await start(entry("Español", null, true), entry(null, "eng"));
-  expect(second.selected.value).toBe(second.tracks[1]);
-  await second.select(null);
-  expect((await start(entry(null, "es", true))).selected.value).toBeNull();
+test("a translation that was added comes back with its text", async () => {
+  const content = "00:01.0 --> 00:02.0\nHi";
+  await (await begin("opened")).add({ label: "English (translated)", language: "en", content });
+  const again = await begin("opened");
+  expect([shown(again), await again.text()]).toEqual(["English (translated)", content]);
 });

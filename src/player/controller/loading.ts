@@ -1,11 +1,11 @@
 import { platform } from "../../platform/index.ts";
 import { isTorrent, type TarvixDataSource } from "../sources/data_source.ts";
+import { restoreAudio } from "../tracks/audio_tracks.ts";
 import { applySubtitleSync } from "../tracks/subtitle_engine.ts";
 import type { ControllerState } from "./controller_state.ts";
 import { hearEngineEvents } from "./engine/engine_events.ts";
 import { setFullScreen } from "./full_screen.ts";
 import { loadOptions } from "./load_options.ts";
-import { restoreAudio } from "./selections.ts";
 import { createTemporaryMediaFile } from "./temporary_media_file.ts";
 import { loadTorrent } from "./torrent/torrent_loading.ts";
 import { play, playsInBackground } from "./transport.ts";

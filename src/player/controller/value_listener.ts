@@ -2,7 +2,6 @@ import { loadSubtitleSegments } from "../manifest/subtitle_segments.ts";
 import { persistPlaybackProgress } from "../memory/playback_progress.ts";
 import { isTorrent } from "../sources/data_source.ts";
 import { torrentStreams } from "../torrent/torrent_streams.ts";
-import { discoverAudioTracks } from "../tracks/audio_tracks.ts";
 import type { VideoController } from "../video/video_controller.ts";
 import type { VideoValue } from "../video/video_value.ts";
 import { setCastMode } from "./cast_mode.ts";
@@ -30,7 +29,6 @@ function onVideoValueChanged(state: ControllerState, value: VideoValue): void {
   if (value.duration !== null && !state.initializedPosted.peek()) {
     state.initializedPosted.value = true;
     state.postEvent("initialized");
-    void discoverAudioTracks(state);
   }
   followPictureInPicture(state, value);
   if (value.castSessionAvailable !== state.castModeEnabled) setCastMode(state, value.castSessionAvailable);

@@ -35,16 +35,3 @@ export function subtitleTrackLabel({ label, language, forced }: SubtitleTrackNam
   const text = (isNamed ? [detail] : [name, detail]).filter(Boolean).join(" · ");
   return text === "" ? null : `${text}${forced ? pick(" (forzados)", " (forced)") : ""}`;
 }
-
-/** Regions don't count; "es-419", "es" and "spa" are one language. */
-export function sameLanguage(a: string | null, b: string | null): boolean {
-  return a !== null && b !== null && baseOf(a) === baseOf(b);
-}
-
-function baseOf(code: string): string {
-  try {
-    return new Intl.Locale(languageTag(code)).language;
-  } catch {
-    return code.toLowerCase();
-  }
-}

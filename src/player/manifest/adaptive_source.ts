@@ -2,7 +2,7 @@ import { errorText, log } from "../../shared/log.ts";
 import type { ControllerState } from "../controller/controller_state.ts";
 import type { TarvixDataSource } from "../sources/data_source.ts";
 import { createSubtitlesSource, type TarvixSubtitlesSource } from "../subtitles/subtitle_source.ts";
-import { audioTrackMatches } from "../tracks/audio_matching.ts";
+import { closestTrack } from "../tracks/closest_track.ts";
 import { downloadManifest, largestManifest } from "./download_manifest.ts";
 import { parseManifest } from "./parse_manifest.ts";
 import type { ManifestAudioTrack, ManifestData, ManifestSubtitle } from "./tracks.ts";
@@ -60,7 +60,7 @@ function offerAudio(state: ControllerState, tracks: readonly ManifestAudioTrack[
   if (tracks.length === 0) return;
   const wanted = state.pendingAudioSelection;
   state.pendingAudioSelection = null;
-  state.selectedAudioTrack.value = (wanted && tracks.find((track) => audioTrackMatches(wanted, track))) ?? tracks[0]!;
+  state.selectedAudioTrack.value = (wanted && closestTrack(tracks, wanted)) ?? null;
 }
 
 function subtitleSourceOf(subtitle: ManifestSubtitle, { headers }: TarvixDataSource): TarvixSubtitlesSource {

@@ -1,17 +1,30 @@
 import { platform } from "../../platform/index.ts";
 import { parseJson } from "../../shared/json/ordered_json.ts";
 import { readInteger, readText, requireObject } from "../../shared/json/read_json.ts";
+import type { RememberedSource } from "../../shared/native_player.ts";
 import type { ManifestAudioTrack } from "../manifest/tracks.ts";
-import type { TarvixDataSource } from "../sources/data_source.ts";
-import { audioSelectionKey } from "./memory_key.ts";
+import { audioSelectionKey, memoryPrefixes, titleSelectionKey } from "./memory_key.ts";
 import { longestMemoryMs, readRecordText, writeRecord } from "./stored_records.ts";
+
+const everyTitleKey = `${memoryPrefixes.audio}every_title`;
 
 /** The sound that was chosen, as far as it is known. */
 export type SavedAudioSelection = Partial<ManifestAudioTrack>;
 
-/** What can't be read, or is too old, is removed. */
-export async function loadAudioSelection(source: TarvixDataSource): Promise<SavedAudioSelection | null> {
-  const key = audioSelectionKey(source);
+/**
+ * For this very source, else for the same title, else for any where that is wanted; there its place says nothing. What
+ * can't be read, or is too old, is removed.
+ */
+export async function loadAudioSelection(source: RememberedSource): Promise<SavedAudioSelection | null> {
+  const own = await loadSelection(audioSelectionKey(source));
+  if (own) return own;
+  const other =
+    (await loadSelection(titleSelectionKey("audio", source))) ??
+    (await loadSelection(source.rememberAudio ? everyTitleKey : null));
+  return other && { label: other.label, language: other.language };
+}
+
+async function loadSelection(key: string | null): Promise<SavedAudioSelection | null> {
   const text = key && (await readRecordText(key));
   if (!key || text === null) return null;
   const selection = readSelection(text);
@@ -19,9 +32,11 @@ export async function loadAudioSelection(source: TarvixDataSource): Promise<Save
   return selection;
 }
 
-export async function saveAudioSelection(source: TarvixDataSource, track: ManifestAudioTrack): Promise<void> {
-  const key = audioSelectionKey(source);
-  if (key !== null) await writeRecord(key, { label: track.label, language: track.language, index: track.index });
+export async function saveAudioSelection(source: RememberedSource, track: ManifestAudioTrack): Promise<void> {
+  const { label, language, index } = track;
+  const ofAll = source.rememberAudio ? everyTitleKey : null;
+  const keys = [audioSelectionKey(source), titleSelectionKey("audio", source), ofAll];
+  await Promise.all(keys.map((key) => key !== null && writeRecord(key, { label, language, index })));
 }
 
 function readSelection(text: string): SavedAudioSelection | null {

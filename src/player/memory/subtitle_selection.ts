@@ -1,7 +1,7 @@
 import { readBool, readInteger, readText } from "../../shared/json/read_json.ts";
-import type { TarvixDataSource } from "../sources/data_source.ts";
+import type { RememberedSource } from "../../shared/native_player.ts";
 import type { TarvixSubtitlesSource } from "../subtitles/subtitle_source.ts";
-import { subtitleSelectionKey } from "./memory_key.ts";
+import { subtitleSelectionKey, titleSelectionKey } from "./memory_key.ts";
 import { readRecord, writeRecord } from "./stored_records.ts";
 
 export interface SavedSubtitleSelection {
@@ -22,8 +22,19 @@ export interface SavedSubtitleSelection {
 
 const longestText = 262_144;
 
-export async function loadSubtitleSelection(source: TarvixDataSource): Promise<SavedSubtitleSelection | null> {
-  const record = await readRecord(subtitleSelectionKey(source));
+/**
+ * For this very source, else for another one or another episode of the same title, of which only the name, the language
+ * and the kind count.
+ */
+export async function loadSubtitleSelection(source: RememberedSource): Promise<SavedSubtitleSelection | null> {
+  const own = await loadSelection(subtitleSelectionKey(source));
+  if (own) return own;
+  const ofTitle = await loadSelection(titleSelectionKey("subtitle", source));
+  return ofTitle && { ...ofTitle, index: null, sourceType: null, url: null, content: null, codec: null };
+}
+
+async function loadSelection(key: string | null): Promise<SavedSubtitleSelection | null> {
+  const record = await readRecord(key);
   if (!record) return null;
   try {
     return {
@@ -42,21 +53,15 @@ export async function loadSubtitleSelection(source: TarvixDataSource): Promise<S
   }
 }
 
-export async function saveSubtitleSelection(source: TarvixDataSource, chosen: TarvixSubtitlesSource): Promise<void> {
-  const key = subtitleSelectionKey(source);
-  if (key === null) return;
+export async function saveSubtitleSelection(source: RememberedSource, chosen: TarvixSubtitlesSource): Promise<void> {
   const { type, name, nativeTrackIndex: index, urls, language, forced, codec, content } = chosen;
   const liesElsewhere = urls?.some((url) => url.trim() !== "") ?? false;
   const isKept = type === "memory" && !liesElsewhere && content && content.length <= longestText;
-  await writeRecord(key, {
-    disabled: type === "none",
-    name,
-    index,
-    sourceType: type,
-    url: urls?.[0] ?? null,
-    language,
-    forced,
-    codec,
-    content: isKept ? content : null,
-  });
+  const record = { disabled: type === "none", name, index, sourceType: type, language, forced, codec };
+  const place = { url: urls?.[0] ?? null, content: isKept ? content : null };
+  const [own, ofTitle] = [subtitleSelectionKey(source), titleSelectionKey("subtitle", source)];
+  await Promise.all([
+    own !== null && writeRecord(own, { ...record, ...place }),
+    ofTitle !== null && writeRecord(ofTitle, record),
+  ]);
 }

@@ -1,4 +1,5 @@
 import { rewindSeconds } from "../../shared/items/resume.ts";
+import type { RememberedSource } from "../../shared/native_player.ts";
 import { percentDecoded } from "../../shared/web_address.ts";
 import type { TarvixQualityFirst } from "../settings/engine_preference.ts";
 import type { TarvixSubtitlesSource } from "../subtitles/subtitle_source.ts";
@@ -26,14 +27,12 @@ export interface TarvixVolumeBoost {
 }
 
 /** One thing to play. Its headers are secret: never log it. */
-export interface TarvixDataSource {
+export interface TarvixDataSource extends RememberedSource {
   readonly type: TarvixDataSourceType;
   /** Address, path, magnet link or path of a .torrent file. */
   readonly url: string;
   readonly bufferingConfiguration: TarvixNetworkBufferingConfiguration;
   readonly subtitles: readonly TarvixSubtitlesSource[] | null;
-  /** Nothing is remembered of a live stream. */
-  readonly liveStream: boolean;
   /** Carried along; certificates are always verified. */
   readonly skipSsl: boolean | null;
   readonly programDateTimeMinutes: number;
@@ -54,8 +53,6 @@ export interface TarvixDataSource {
   readonly qualityFirst: TarvixQualityFirst;
   readonly volumeBoost: TarvixVolumeBoost | null;
   readonly torrentConfiguration: TarvixTorrentConfiguration;
-  /** What its progress and choices are remembered under, in place of its address. */
-  readonly memoryKey: string | null;
 }
 
 type Given = Pick<TarvixDataSource, "type" | "url" | "bufferingConfiguration"> & Partial<TarvixDataSource>;
@@ -81,6 +78,8 @@ export function createDataSource(given: Given): TarvixDataSource {
     volumeBoost: null,
     torrentConfiguration: defaultTorrentOptions,
     memoryKey: null,
+    titleKey: null,
+    rememberAudio: false,
     ...given,
     headers: sanitizeHeaders(given.headers ?? null),
   };

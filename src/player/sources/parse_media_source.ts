@@ -1,8 +1,9 @@
 import { platform } from "../../platform/index.ts";
 import { digestOf } from "../../shared/bytes/digest_of.ts";
-import { webAddress } from "../../shared/web_address.ts";
+import { percentDecoded, webAddress } from "../../shared/web_address.ts";
 import { defaultBuffering, type TarvixNetworkBufferingConfiguration } from "./buffering.ts";
 import { createDataSource, networkDataSource, type TarvixDataSource } from "./data_source.ts";
+import { seriesKeyOfName } from "./episode_names.ts";
 import { fileExtension, type TarvixVideoFormat, withoutQuery } from "./source_kinds.ts";
 import { defaultTorrentOptions } from "./torrent_options.ts";
 
@@ -23,6 +24,7 @@ export async function parseMediaSource(text: string, options: ParseMediaSourceOp
   if (url === "") throw new TypeError("Media source cannot be empty.");
   const isMagnet = url.toLowerCase().startsWith("magnet:");
   const lowerName = withoutQuery((name?.trim() ? name : lastSegment(url)).toLowerCase());
+  const titleKey = seriesKeyOfName(percentDecoded(lowerName));
 
   if (!isMagnet && !torrentBytes?.length && !lowerName.endsWith(".torrent")) {
     const format: TarvixVideoFormat | null = lowerName.endsWith(".m3u8")
@@ -31,13 +33,14 @@ export async function parseMediaSource(text: string, options: ParseMediaSourceOp
         ? "dash"
         : null;
     const bufferingConfiguration = buffering ?? defaultBuffering;
-    if (webAddress(url)) return networkDataSource(url, bufferingConfiguration, format);
+    if (webAddress(url)) return { ...networkDataSource(url, bufferingConfiguration, format), titleKey };
     return createDataSource({
       type: "file",
       url,
       bufferingConfiguration,
       videoFormat: format,
       videoExtension: fileExtension(lowerName),
+      titleKey,
     });
   }
 

@@ -19,20 +19,8 @@ export function audioTracksFromMaps(maps: readonly Partial<AudioTrackMap>[]): Ma
   });
 }
 
-/** Where both languages are known, nothing else counts. */
-export function audioTrackMatches(wanted: Partial<ManifestAudioTrack>, track: ManifestAudioTrack): boolean {
-  const [wantedCode, code] = [codeOf(wanted), codeOf(track)];
-  if (wantedCode && code) return wantedCode === code;
-  const label = wanted.label?.trim().toLowerCase();
-  if (label && label === track.label?.trim().toLowerCase()) return true;
-  return wanted.index === track.index;
-}
-
 /** As it is stored: the next copy of the film may write its language another way. */
 export function rememberedTrack(track: ManifestAudioTrack): ManifestAudioTrack {
-  return { ...track, language: codeOf(track) };
-}
-
-function codeOf({ language = null, label = null }: Partial<ManifestAudioTrack>): string | null {
-  return languageCodeOf(language) ?? languageCodeOf(label);
+  const { language, label } = track;
+  return { ...track, language: languageCodeOf(language) ?? languageCodeOf(label) ?? language };
 }

@@ -23,6 +23,8 @@ const known = new Map(
   languages.flatMap(([code, name, writtenAs]) => writtenAs.split("|").map((text) => [text, { code, name }] as const)),
 );
 
+const unknown = new Set(["", "und", "unknown", "null", "mis", "mul", "zxx"]);
+
 /** From a tag or a name, such as "spa", "pt_BR" or "Latino"; null for what is no known language. */
 export function normaliseLanguage(text: string | null): TrackLanguage | null {
   const written = plain(text);
@@ -36,6 +38,16 @@ export function languageCodeOf(text: string | null): string | null {
 /** A tag that keeps its region, "es-419" for "lat"; what isn't known stays as it is. */
 export function languageTag(text: string): string {
   return known.get(plain(text))?.code ?? text;
+}
+
+/** "es" for "es-419", "spa" and "Spanish"; null for what tells no language. */
+export function baseLanguage(tag: string | null): string | null {
+  if (tag === null || unknown.has(plain(tag))) return null;
+  try {
+    return new Intl.Locale(languageTag(tag)).language;
+  } catch {
+    return null;
+  }
 }
 
 function plain(text: string | null): string {

@@ -1,9 +1,7 @@
-import { errorText, log } from "../../shared/log.ts";
 import type { ControllerState } from "../controller/controller_state.ts";
-import { saveLastSubtitleChoice } from "../memory/last_subtitle_choice.ts";
-import { saveSubtitleSelection } from "../memory/subtitle_selection.ts";
 import { loadSubtitles } from "../subtitles/load_subtitles.ts";
 import { createSubtitlesSource, type TarvixSubtitlesSource } from "../subtitles/subtitle_source.ts";
+import { rememberSubtitle } from "./remembered_subtitle.ts";
 
 /** How often subtitles were chosen in a player, so that work for an earlier choice can tell that it is over. */
 const choices = new WeakMap<ControllerState, number>();
@@ -53,7 +51,8 @@ export async function setSubtitlesSource(
   choices.set(state, choice);
   state.selectedSubtitleSource.value = source;
   state.pendingSyncPoint.value = null;
-  if (persist && !initial) persistSubtitleChoice(state, source);
+  const dataSource = state.dataSource.peek();
+  if (persist && !initial && state.configuration.restoreSubtitle && dataSource) rememberSubtitle(dataSource, source);
   state.subtitleCues.value = [];
   state.loadedSegmentAddresses = [];
   state.segmentLoadRunning = false;
@@ -65,17 +64,6 @@ export async function setSubtitlesSource(
   }
   state.postEvent("changedSubtitles");
   if (!initial) state.postControllerEvent("changeSubtitles");
-}
-
-function persistSubtitleChoice(state: ControllerState, source: TarvixSubtitlesSource): void {
-  const dataSource = state.dataSource.peek();
-  if (!state.configuration.restoreSubtitle || !dataSource) return;
-  saveSubtitleSelection(dataSource, source).catch((error) =>
-    log(`Unable to persist subtitle selection: ${errorText(error)}`),
-  );
-  saveLastSubtitleChoice(source.type === "none" ? null : source.name, source.language).catch((error) =>
-    log(`Unable to persist subtitle label: ${errorText(error)}`),
-  );
 }
 
 function isSameContent(a: TarvixSubtitlesSource, b: TarvixSubtitlesSource): boolean {

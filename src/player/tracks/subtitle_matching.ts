@@ -1,8 +1,5 @@
 import type { LastSubtitleChoice } from "../memory/last_subtitle_choice.ts";
-import type { TarvixSubtitlesSource } from "../subtitles/subtitle_source.ts";
-import type { EmbeddedSubtitleTrack } from "./embedded_subtitles.ts";
-import { languageCodeOf } from "./languages.ts";
-import { bracketOf, isMarkedForced } from "./track_labels.ts";
+import { foldForMatch, labelForMatch } from "../sources/episode_names.ts";
 
 export interface LanguageVariant {
   readonly code: string;
@@ -29,21 +26,6 @@ const languages = [
   { code: "ar", tags: words("ar ara"), labels: words("ara arabic arabe") },
 ];
 const latinRegions = words("419 mx ar co cl pe ve us la lat");
-const episode = /\b(s\d{1,2} ?e\d{1,4}|\d{1,2}x\d{1,4}|(e|ep|episode|episodio|capitulo|cap|chapter) ?\d{1,4})\b/g;
-
-/** In plain lower-case words. */
-function foldForMatch(text: string): string {
-  return text
-    .toLowerCase()
-    .replace(/[áàâäãéèêëíìîïóòôöõúùûüñç]/g, (letter) => letter.normalize("NFD")[0]!)
-    .replace(/[^a-z0-9]+/g, " ")
-    .trim();
-}
-
-/** The same for every episode of a series. */
-export function labelForMatch(text: string): string {
-  return foldForMatch(text).replace(episode, " ").trim().replace(/ +/g, " ");
-}
 
 function isForcedLabel(label: string): boolean {
   return words(foldForMatch(label)).some((word) => forcedWords.includes(word));
@@ -68,37 +50,6 @@ export function subtitleChoiceScore(last: LastSubtitleChoice, label: string, lan
   return wasForced && !isForced ? score - 10 : score;
 }
 
-/** The first with the highest score above 0. */
-export function bestMatch<T extends { readonly language: string | null }>(
-  last: LastSubtitleChoice,
-  candidates: readonly T[],
-  labelOf: (candidate: T) => string,
-): T | undefined {
-  const scores = candidates.map((candidate) => subtitleChoiceScore(last, labelOf(candidate), candidate.language));
-  const highest = scores.reduce((best, score) => Math.max(best, score), 0);
-  return highest > 0 ? candidates[scores.indexOf(highest)] : undefined;
-}
-
-/** The track that stands for a subtitle chosen earlier, whose engine may have named and numbered it otherwise. */
-export function findEmbeddedTrack(
-  tracks: readonly EmbeddedSubtitleTrack[],
-  wanted: Pick<TarvixSubtitlesSource, "name" | "language" | "forced" | "nativeTrackIndex">,
-): EmbeddedSubtitleTrack | undefined {
-  const language =
-    languageCodeOf(wanted.language) ??
-    languageCodeOf(bracketOf(wanted.name)?.content ?? null) ??
-    languageCodeOf(wanted.name);
-  const forced = wanted.forced || isMarkedForced(wanted.name);
-  const alike = tracks.filter((track) => track.forced === forced);
-  if (language) return alike.find((track) => track.language === language);
-  const name = plain(wanted.name);
-  if (name !== "") {
-    const named = alike.filter((track) => plain(track.label) === name);
-    if (named.length === 1) return named[0];
-  }
-  return tracks.find(({ index }) => index === wanted.nativeTrackIndex);
-}
-
 function variantOfTag(language: string | null): LanguageVariant | null {
   const [first = "", region = ""] = (language ?? "").trim().toLowerCase().replaceAll("_", "-").split("-");
   const code = languages.find(({ tags }) => tags.includes(first))?.code;
@@ -107,15 +58,11 @@ function variantOfTag(language: string | null): LanguageVariant | null {
   return { code, variant: code === "es" ? variant : null };
 }
 
-function variantOfLabel(label: string): LanguageVariant | null {
+export function variantOfLabel(label: string): LanguageVariant | null {
   const used = new Set(words(foldForMatch(label)));
   const isUsed = (word: string) => used.has(word);
   if (latinWords.some(isUsed)) return { code: "es", variant: "latino" };
   if (spainWords.some(isUsed)) return { code: "es", variant: "castellano" };
   const language = languages.find(({ labels }) => labels.some(isUsed));
   return language ? { code: language.code, variant: null } : null;
-}
-
-function plain(label: string | null): string {
-  return label?.trim().toLowerCase() ?? "";
 }

@@ -3,9 +3,8 @@ import type { ControllerState } from "../controller/controller_state.ts";
 import { createSubtitlesSource, type TarvixSubtitlesSource } from "../subtitles/subtitle_source.ts";
 import { parseEmbeddedSubtitleTracks, sourceFromEmbeddedTrack } from "./embedded_subtitles.ts";
 import { askForTracks } from "./engine_tracks.ts";
-import { languageCodeOf } from "./languages.ts";
+import { closestSubtitle, knownTrackOf } from "./remembered_subtitle.ts";
 import { setSubtitlesSource } from "./subtitle_choice.ts";
-import { labelLanguage } from "./track_labels.ts";
 
 /** What a menu offers: the subtitles of the player, those that the engine finds in the medium now, and "none". */
 export async function listSubtitles(state: ControllerState): Promise<readonly TarvixSubtitlesSource[]> {
@@ -37,29 +36,19 @@ export async function chooseSubtitle(state: ControllerState, source: TarvixSubti
   return !isLoaded || source !== state.selectedSubtitleSource.peek() || state.subtitleCues.peek().length > 0;
 }
 
-/**
- * The one that shows. An engine that opened the film again may have numbered its tracks anew, so one in the same language
- * stands for it.
- */
+/** The one that shows. An engine that opened the film again may have numbered its tracks anew. */
 export function shownSubtitle(
   offered: readonly TarvixSubtitlesSource[],
   shown: TarvixSubtitlesSource | null,
 ): TarvixSubtitlesSource | undefined {
-  if (!shown) return undefined;
-  const same = offered.filter((source) => isSameSubtitleSource(source, shown));
-  return same.find(({ nativeTrackIndex }) => nativeTrackIndex === shown.nativeTrackIndex) ?? same[0];
+  if (!shown || shown.nativeTrackIndex === null) return offered.find((source) => isSameSubtitleSource(source, shown));
+  const tracks = offered.filter(({ nativeTrackIndex }) => nativeTrackIndex !== null);
+  return closestSubtitle(tracks, knownTrackOf(shown));
 }
 
-function isSameSubtitleSource(a: TarvixSubtitlesSource, b: TarvixSubtitlesSource): boolean {
+function isSameSubtitleSource(a: TarvixSubtitlesSource, b: TarvixSubtitlesSource | null): boolean {
+  if (!b) return false;
   if (a.type === "none" || b.type === "none") return a.type === b.type;
-  if (a.nativeTrackIndex !== null && b.nativeTrackIndex !== null) {
-    const [ofA, ofB] = [languageOf(a), languageOf(b)];
-    return ofA && ofB ? ofA === ofB && a.forced === b.forced : a.nativeTrackIndex === b.nativeTrackIndex;
-  }
   const plain = (name: string | null) => name?.trim().toLowerCase() || null;
   return a === b || (a.type === b.type && plain(a.name) === plain(b.name) && a.urls?.[0] === b.urls?.[0]);
-}
-
-function languageOf({ language, name }: TarvixSubtitlesSource): string | null {
-  return languageCodeOf(language) ?? labelLanguage(name)?.language.code ?? null;
 }

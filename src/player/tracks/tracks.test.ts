@@ -1,10 +1,12 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { setPlatform } from "../../platform/index.ts";
 import { createTestPlatform, type TestPlatform } from "../../platform/testing/index.ts";
-import { audioTrackMatches, audioTracksFromMaps } from "./audio_matching.ts";
+import { labelForMatch, seriesKeyOfName } from "../sources/episode_names.ts";
+import { audioTracksFromMaps } from "./audio_matching.ts";
+import { closestTrack, type KnownTrack } from "./closest_track.ts";
 import { parseEmbeddedSubtitleTracks } from "./embedded_subtitles.ts";
 import { languageCodeOf } from "./languages.ts";
-import { findEmbeddedTrack, labelForMatch, subtitleChoiceScore } from "./subtitle_matching.ts";
+import { subtitleChoiceScore } from "./subtitle_matching.ts";
 
 let tested: TestPlatform;
 beforeAll(async () => {
@@ -33,17 +35,6 @@ test.each([
   [{ index: "3" as never, label: "Voz · [es]" }, [3, "Voz - [Spanish]", "es"]],
 ])("an engine's sound %o", (map, expected) => {
   expect(audioTracksFromMaps([map]).map(({ index, label, language }) => [index, label, language])).toEqual([expected]);
-});
-
-test.each([
-  ["an equal language", { language: "es" }, { language: "spa" }, true],
-  ["another kind of Spanish", { language: "es", index: 0 }, { language: "es-419" }, false],
-  ["another language, with the same label", { language: "en", label: "a" }, { language: "fra", label: "a" }, false],
-  ["the same label", { label: "Director commentary" }, { label: "director COMMENTARY ", index: 3 }, true],
-  ["the same place only", { label: "a", index: 0 }, { label: "b" }, true],
-  ["nothing", { label: "a" }, { label: "b" }, false],
-])("a remembered sound is found by %s", (_, wanted, track, expected) => {
-  expect(audioTrackMatches(wanted, { index: 0, label: null, language: null, ...track })).toBe(expected);
 });
 
 test.each([
@@ -86,18 +77,48 @@ test("the episode is no part of a subtitle's name", () => {
 });
 
 test.each([
-  ["by language", { name: "Subs - [Spanish]" }, 1],
-  ["by language, forced ones apart", { name: "x", language: "es", forced: true }, 2],
-  ["never in another language", { language: "fr", nativeTrackIndex: 1 }, undefined],
-  ["by a name that only one has", { name: " signs " }, 3],
-  ["by place, when the name says nothing", { name: "other", nativeTrackIndex: 3 }, 3],
-])("a subtitle inside the medium is found again %s", (_, wanted, index) => {
-  const tracks = parseEmbeddedSubtitleTracks([
-    { language: "en" },
-    { language: "spa" },
-    { language: "spa", forced: true },
-    { label: "Signs" },
-  ]);
-  const source = { name: null, language: null, forced: false, nativeTrackIndex: null, ...wanted };
-  expect(findEmbeddedTrack(tracks, source)?.index).toBe(index);
+  ["Show.S01E02.The_Title.mkv", "series:show"],
+  ["Línea nocturna T1 · E2", "series:linea nocturna"],
+  ["S01E02.mkv", null],
+  ["Vértice (2020).mkv", null],
+])("the series of %s", (name, key) => {
+  expect(seriesKeyOfName(name)).toBe(key);
+});
+
+const film: KnownTrack[] = [
+  { label: "Spanish forced", language: "spa" },
+  { label: "Castellano", language: "spa" },
+  { label: "Latino", language: "spa" },
+  { label: "English", language: "eng" },
+  { label: "English SDH", language: "eng" },
+];
+const other: KnownTrack[] = [
+  { label: "Español", language: "es", forced: true },
+  { label: null, language: "es-ES" },
+  { label: "Español latinoamericano", language: "es-419" },
+  { label: "Director's commentary", language: "en" },
+  { label: null, language: "en" },
+  { label: "Полные", language: "rus" },
+  { label: "Надписи", language: "rus" },
+];
+test.each<[string, KnownTrack[], KnownTrack, number]>([
+  ...film.map((track, index): [string, KnownTrack[], KnownTrack, number] => [
+    "itself",
+    film,
+    { ...track, index },
+    index,
+  ]),
+  ["a name that the menus have made", film, { label: "Latino - [Spanish]", language: "es" }, 2],
+  ["the kind of Spanish", other, film[2]!, 2],
+  ["the other kind of Spanish", other, film[1]!, 1],
+  ["never a forced one after a normal one", other.slice(0, 1), film[1]!, -1],
+  ["a forced one by its mark alone", other, film[0]!, 0],
+  ["the place, where names say nothing", other, { label: "x", language: "en", index: 4 }, 4],
+  ["the first of the language", other, { label: "x", language: "en" }, 3],
+  ["a name in other letters", other, { label: "надписи", language: "ru", index: 5 }, 6],
+  ["never another language", other, { label: "Director's commentary", language: "fr", index: 3 }, -1],
+  ["a name without a language", other, { label: "director's COMMENTARY " }, 3],
+])("a track is found again by %s: %#", (_, tracks, wanted, place) => {
+  const placed = tracks.map((track, index) => ({ ...track, index }));
+  expect(closestTrack(placed, wanted)?.index ?? -1).toBe(place);
 });

@@ -4,6 +4,7 @@ import { platform } from "../../platform/index.ts";
 import type { TarvixQualityFirst } from "../../player/settings/engine_preference.ts";
 import { bufferingFromMediaOption } from "../../player/sources/buffering.ts";
 import { createDataSource, sourceIdentity, type TarvixDataSource } from "../../player/sources/data_source.ts";
+import { seriesKeyOfName } from "../../player/sources/episode_names.ts";
 import { defaultTorrentOptions } from "../../player/sources/torrent_options.ts";
 import { subtitleSourcesFromMaps, type TarvixSubtitlesSource } from "../../player/subtitles/subtitle_source.ts";
 import { find, findOrNull } from "../../services/registry.ts";
@@ -16,13 +17,15 @@ export interface DataSourceOptions {
   /** Answers the path of the file that it wrote. */
   readonly writeTempFile: (bytes: Uint8Array, extension: string | null) => Promise<string>;
   readonly extraSubtitles?: readonly TarvixSubtitlesSource[];
+  /** Names the film or series; default: the series that an episode's name tells. */
+  readonly titleKey?: string | null;
   /** The source's own, when it was read already. */
   readonly manifest?: ProbedManifest | null;
 }
 
 /** What the players take, from a way to play a title. Fails when the file that the option carries can't be written. */
 export async function dataSourceForOption(option: InfoMedia, options: DataSourceOptions): Promise<TarvixDataSource> {
-  const { isTv, qualityFirst, fileIndexByUrl, writeTempFile, extraSubtitles = [], manifest } = options;
+  const { isTv, qualityFirst, fileIndexByUrl, writeTempFile, extraSubtitles = [], titleKey, manifest } = options;
   const volumeBoost = findOrNull("appStateController")?.defaultVolumeBoost.value ?? 1;
   const type = option.sourceType ?? "network";
   const address = option.url ?? "";
@@ -59,6 +62,8 @@ export async function dataSourceForOption(option: InfoMedia, options: DataSource
     manifestContent: manifest?.text ?? null,
     manifestUrl: manifest?.url ?? null,
     // Each file of a torrent is remembered by itself
+    titleKey: titleKey ?? seriesKeyOfName(option.title),
+    rememberAudio: option.rememberAudio ?? false,
     memoryKey: fileIndex < 0 ? null : `${sourceIdentity({ type, url: address })}:file:${fileIndex}`,
   });
 }

@@ -45,7 +45,6 @@ export async function launchOfOption(
     torrent: isTorrentSource(option),
     artwork: option.image,
     preferredAudioLanguages: [...(option.preferredAudioLanguages ?? [])],
-    rememberAudio: option.rememberAudio ?? false,
     embeddedSubtitles: option.embeddedSubtitles ?? true,
     ...more,
   });

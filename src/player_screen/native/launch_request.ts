@@ -2,7 +2,12 @@ import type { TarvixDataSource } from "../../player/sources/data_source.ts";
 import type { TarvixSubtitlesSource } from "../../player/subtitles/subtitle_source.ts";
 import { fileAddress } from "../../player/video/engine_source.ts";
 import { findOrNull } from "../../services/registry.ts";
-import type { NativeBufferConfig, NativePlayerLaunch, NativeSubtitleEntry } from "../../shared/native_player.ts";
+import type {
+  NativeBufferConfig,
+  NativePlayerLaunch,
+  NativeSubtitleEntry,
+  RememberedSource,
+} from "../../shared/native_player.ts";
 
 /** What opens the native player. `launchRequestToMap` gives its form on the channel. */
 export type NativePlayerLaunchRequest = Readonly<NativePlayerLaunch>;
@@ -15,7 +20,8 @@ const defaultBuffer: NativeBufferConfig = {
   maxBufferBytes: 134_217_728,
 };
 
-type Derived = "headers" | "formatHint" | "skipSsl" | "hasSources" | "drmLicenseUrl" | "drmHeaders" | "adopt";
+type Derived =
+  "memory" | "headers" | "formatHint" | "skipSsl" | "hasSources" | "drmLicenseUrl" | "drmHeaders" | "adopt";
 type Required =
   "accent" | "background" | "startPositionMs" | "subtitleColor" | "subtitleSize" | "title" | "translateLanguages";
 
@@ -58,10 +64,16 @@ export function buildLaunchRequest(source: TarvixDataSource, values: LaunchValue
     scale: state?.defaultVideoScale.value ?? "fit",
     volumeBoost: state?.defaultVolumeBoost.value ?? 1,
     preferredAudioLanguages: values.preferredAudioLanguages ?? [],
-    rememberAudio: values.rememberAudio ?? false,
+    rememberAudio: values.rememberAudio ?? source.rememberAudio,
     embeddedSubtitles: values.embeddedSubtitles ?? true,
     adopt: false,
+    memory: rememberedSource(source),
   };
+}
+
+function rememberedSource(source: TarvixDataSource): RememberedSource {
+  const { type, url, liveStream, memoryKey, titleKey, rememberAudio } = source;
+  return { type, url, liveStream, memoryKey, titleKey, rememberAudio };
 }
 
 export function launchRequestToMap(request: NativePlayerLaunchRequest): NativePlayerLaunch {

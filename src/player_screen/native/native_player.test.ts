@@ -35,7 +35,7 @@ const sourceOf = (more: Partial<TarvixDataSource>) =>
     ...more,
   });
 
-test("a launch carries its 32 keys in order, with what source and settings say", () => {
+test("a launch carries its keys in order, with what source and settings say", () => {
   setOption(videoOptions.defaultVideoScale, "cover");
   const subtitle = (given: Parameters<typeof createSubtitlesSource>[0]) =>
     createSubtitlesSource({ language: "es", selectedByDefault: true, ...given });
@@ -95,6 +95,13 @@ test("a launch carries its 32 keys in order, with what source and settings say",
     ["rememberAudio", false],
     ["embeddedSubtitles", true],
     ["adopt", false],
+    [
+      "memory",
+      {
+        ...{ type: "network", url: source.url, liveStream: false },
+        ...{ memoryKey: null, titleKey: null, rememberAudio: false },
+      },
+    ],
   ]);
 });
 

@@ -31,5 +31,6 @@ export function playerPageConfiguration(
     subtitlesConfiguration: { ...subtitlesConfiguration, fontSize: 24, fontColor: amber },
     controlsConfiguration: views.controlsFor(optionTitle),
     restoreSubtitle: true,
+    restoreAudio: true,
   };
 }

@@ -1,5 +1,6 @@
 import type { TarvixDataSource } from "../../player/sources/data_source.ts";
 import { find } from "../../services/registry.ts";
+import { titleIdentityKey } from "../../shared/items/index.ts";
 import { dataSourceForOption, writeOptionFile } from "../native/data_source_for_option.ts";
 import { keptTranslationSources } from "../subtitles/kept_translations.ts";
 import type { TorrentFileSwitcher } from "../torrent/torrent_file_switcher.ts";
@@ -17,6 +18,7 @@ export async function sourceForPlayer(
     qualityFirst: forcedQuality.peek(),
     fileIndexByUrl,
     manifest,
+    titleKey: medium.item && titleIdentityKey(medium.item),
     writeTempFile: writeOptionFile,
     extraSubtitles: await keptTranslationSources(medium.item, { withLanguage: onPage }),
   });

@@ -37,13 +37,18 @@ export type DataSourceMap = {
   boostAudioProcessorLevel: number;
 };
 
-export interface AudioTrackMap {
+interface TrackMap {
   readonly index: number | null;
   readonly label: string | null;
   readonly language: string | null;
 }
 
-export interface SubtitleTrackMap extends AudioTrackMap {
+/** `selected`: it is heard; missing where the engine doesn't tell. */
+export interface AudioTrackMap extends TrackMap {
+  readonly selected?: boolean;
+}
+
+export interface SubtitleTrackMap extends TrackMap {
   readonly codec: string | null;
   readonly mimeType: string | null;
   readonly bitmap: boolean;

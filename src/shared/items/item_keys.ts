@@ -13,11 +13,14 @@ export function detailsRoutePath(id: string): string {
 
 /** For what must survive a change of site or source, such as kept subtitle translations. */
 export function itemIdentityKey(item: ItemBox): string {
-  const kind = item.type === "movie" ? "movie" : "tv";
-  const title = item.idTmdb === null ? `id:${withoutEpisodeSuffix(item.id)}` : `tmdb:${item.idTmdb}`;
-  const base = `${kind}:${title}`;
+  const base = titleIdentityKey(item);
   if (item.season !== null && item.episode !== null) return `${base}:${item.season}x${item.episode}`;
   return item.type === "episode" ? `${base}:${item.id}` : base;
+}
+
+/** The same for all episodes of a series. */
+export function titleIdentityKey({ id, idTmdb, type }: ItemBox): string {
+  return `${type === "movie" ? "movie" : "tv"}:${idTmdb === null ? `id:${withoutEpisodeSuffix(id)}` : `tmdb:${idTmdb}`}`;
 }
 
 /** Under this id watch progress and history are kept. */

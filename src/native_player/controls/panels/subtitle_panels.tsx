@@ -8,14 +8,15 @@ export function SubtitlesPanel() {
   const player = usePlayer();
   const { subtitles, bars } = player;
   const selected = subtitles.selected.value;
+  const indexOf = (track: typeof selected) => track?.source.nativeTrackIndex ?? null;
   const isSame = (track: typeof selected) =>
-    track === selected || (track !== null && typeof track.source === "number" && track.source === selected?.source);
+    track === selected || (indexOf(track) !== null && indexOf(track) === indexOf(selected));
   const choose = async (track: typeof selected) => {
     if (await subtitles.select(track)) return;
     player.showMessage(pick("No se encontraron subtítulos válidos.", "No valid subtitles were found."));
   };
   const languages = player.launch.value?.translateLanguages ?? [];
-  const canTranslate = languages.length > 0 && typeof selected?.source === "object";
+  const canTranslate = languages.length > 0 && selected !== null && indexOf(selected) === null;
   return (
     <>
       <Choices

@@ -5,6 +5,7 @@ import { mergeMediaMemoryAliases } from "../../../player/memory/media_identities
 import { loadGlobalConfiguration } from "../../../player/settings/global_settings.ts";
 import { defaultBuffering } from "../../../player/sources/buffering.ts";
 import { createDataSource, type TarvixDataSource } from "../../../player/sources/data_source.ts";
+import { seriesKeyOfName } from "../../../player/sources/episode_names.ts";
 import { parseMediaSource } from "../../../player/sources/parse_media_source.ts";
 import { discoverTorrentFileSubtitles } from "../../../player/torrent/discover_torrent_file_subtitles.ts";
 import { miniPlayerSession } from "../../../player_screen/open_player_page.ts";
@@ -94,6 +95,7 @@ async function sourceOf(
       type: "torrent",
       url: task.source,
       memoryKey,
+      titleKey: seriesKeyOfName(fileNameOfPath(file.name)),
       torrentConfiguration,
       bufferingConfiguration: torrent.buffering ?? defaultBuffering,
     });
