@@ -1,5 +1,9 @@
+/** In characters. Reading a text makes it up to six times as long, and takes seconds for millions of them. */
+export const longestAddress = 1024 * 1024;
+
 /** Null unless it is an http or https address. */
 export function webAddress(text: string, base?: URL | string): URL | null {
+  if (text.length > longestAddress) return null;
   const address = URL.parse(text, base);
   return address && /^https?:$/.test(address.protocol) ? address : null;
 }

@@ -108,6 +108,13 @@ test("the script has the globals of its contract and no others", async () => {
     ["a", "b"],
   ]);
   await expect(page.evaluate("new URL('nothing')")).rejects.toThrow("TypeError: Invalid URL: nothing");
+  for (const text of [
+    "new URL('http://a/' + long)",
+    "new URLSearchParams(long)",
+    "String(new URLSearchParams([['a', long]]))",
+  ]) {
+    await expect(page.evaluate(`const long = 'é'.repeat(2e6); ${text}`)).rejects.toThrow("The address is too long");
+  }
 });
 
 test("the script fetches over http only, as the browser it names", async () => {

@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
 import { ParallelLimit, ParallelLimits } from "../../../src/shared/parallel_limit.ts";
+import { webAddress } from "../../../src/shared/web_address.ts";
 import { fetchBytes, type LongAnswers } from "../../web/fetch_bytes.ts";
 import { drawPicture, isDrawing } from "./draw_picture.ts";
 import { fitPicture, type PictureLimits } from "./fit_picture.ts";
@@ -83,7 +84,7 @@ export class PictureSource {
   }
 
   #fetch({ url, headers }: WantedPicture, signal: AbortSignal, longAnswers: LongAnswers): Promise<Uint8Array> {
-    return this.#connections.run(URL.parse(url)?.origin ?? "", async () => {
+    return this.#connections.run(webAddress(url)?.origin ?? "", async () => {
       const sent = [...(headers ?? [])].filter(([header]) => !ownToAConnection.test(header));
       const answer = await fetchBytes(url, { headers: Object.fromEntries(sent), signal, maxBytes, longAnswers });
       if (answer.status !== 200) throw new Error(`The picture's server answered ${answer.status}`);

@@ -2,7 +2,7 @@
  * Runs inside the sandbox before the engine script and gives it its globals. `post(kind, id, first, second)` sends
  * something to the host, `compute(name, argumentsJson)` asks it for an answer at once. Both take texts and numbers.
  */
-(post, compute) => {
+(post, compute, longestAddress) => {
   const { parse, stringify } = JSON;
   // biome-ignore lint/security/noGlobalEval: evaluating is what the sandbox is for; names declared in one call end with it
   const evaluateGlobally = globalThis.eval;
@@ -63,7 +63,11 @@
 
   // Addresses
 
-  const computed = (name, ...values) => parse(compute(name, stringify(values)));
+  const computed = (name, ...values) => {
+    const text = stringify(values);
+    if (text.length > longestAddress) throw new RangeError("The address is too long");
+    return parse(compute(name, text));
+  };
 
   class URLSearchParams {
     #pairs;

@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import { parentPort, workerData } from "node:worker_threads";
 import { newQuickJSWASMModule, type QuickJSHandle } from "quickjs-emscripten";
+import { longestAddress } from "../../../../src/shared/web_address.ts";
 import { addressFunctions } from "./address_functions.ts";
 import type { FromRuntime, RuntimeSetup, ToRuntime } from "./messages.ts";
 import { requestForScript } from "./web_request.ts";
@@ -71,7 +72,9 @@ const compute = context.newFunction("compute", (name, values) => {
 const prepare = context.unwrapResult(
   context.evalCode(readFileSync(new URL("./sandbox.js", import.meta.url), "utf8"), "sandbox.js"),
 );
-const entries = context.unwrapResult(context.callFunction(prepare, context.undefined, post, compute));
+const entries = context.unwrapResult(
+  context.callFunction(prepare, context.undefined, post, compute, context.newNumber(longestAddress)),
+);
 
 /** Whatever fills the memory after a stretch stays there. Counting is slow, and only needed once much was taken. */
 function memoryIsFull(): boolean {
