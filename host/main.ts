@@ -104,7 +104,11 @@ function serveParts(options: HostOptions, add: (part: { close(): unknown }) => v
   // What the settings count and clear as the players' cache
   const stills = new FilmStills(join(channels.cacheFolder, "player_media_cache", "stills"));
   add(stills);
-  const browser = createBrowserService({ browserPath: settings.browserPath, log });
+  const browser = createBrowserService({
+    browserPath: settings.browserPath,
+    profileFolder: join(dataFolder, "unseen_browser"),
+    log,
+  });
   add(browser);
 
   const routes = new Routes();

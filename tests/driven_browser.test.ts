@@ -1,5 +1,9 @@
+import { existsSync } from "node:fs";
+import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
 import { createServer, type RequestListener } from "node:http";
 import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { afterAll, beforeAll, expect, inject, test } from "vitest";
 import { createBrowserService } from "../host/browser/index.ts";
 import { InstalledBrowser } from "../host/browser/installed_browser.ts";
@@ -55,17 +59,19 @@ const pageOf = (url: string, more: Partial<WebPageRequest> = {}): WebPageRequest
 };
 
 function connect(browserPath: string) {
-  const service = createBrowserService({ browserPath, log: () => {} });
+  const service = createBrowserService({ browserPath, profileFolder: join(folder, "first"), log: () => {} });
   const onFault = () => {};
   const [application, host] = connectPeers({ onFault }, { onFault });
   return { service, application, detach: service.attach(host) };
 }
 
+let folder: string;
 let service: ReturnType<typeof connect>["service"];
 let application: ChannelPeer;
 let detach: () => void;
 
 beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), "lumora-test-"));
   await new Promise<void>((listening) => site.listen(0, listening));
   ({ service, application, detach } = connect(inject("browserPath")));
 });
@@ -75,6 +81,7 @@ afterAll(async () => {
   await service.close();
   site.closeAllConnections();
   site.close();
+  await rm(folder, { recursive: true });
 });
 
 const load = (url: string, { page, ...more }: Loading = {}) =>
@@ -173,9 +180,14 @@ test("A script that can never run ends the view", async () => {
   stop();
 });
 
-test("A crash ends what the page was asked, and costs no other page", async () => {
-  const browser = new InstalledBrowser({ browserPath: inject("browserPath"), log: () => {} });
+test("A crash ends what the page was asked, and costs no other page; no profile stays", async () => {
+  const profileFolder = join(folder, "second");
+  const leftByKilledHost = join(profileFolder, "left");
+  await mkdir(profileFolder);
+  await writeFile(leftByKilledHost, "");
+  const browser = new InstalledBrowser({ browserPath: inject("browserPath"), profileFolder, log: () => {} });
   const [crashing, other] = await Promise.all([1, 2].map(() => browser.openPage(pageOf("/headers"), size)));
+  expect([profileFolder, leftByKilledHost].map(existsSync)).toEqual([true, false]);
   await Promise.all([crashing!.load(), other!.load()]);
   const waiting = crashing!.evaluate("new Promise(() => {})");
   crashing!.call("Page.crash").catch(() => {});
@@ -183,6 +195,7 @@ test("A crash ends what the page was asked, and costs no other page", async () =
   expect(await other!.evaluate("1 + 1")).toBe(2);
   await browser.close();
   await expect(other!.evaluate("1 + 1")).rejects.toMatchObject({ code: "browser_failed" });
+  expect(existsSync(profileFolder)).toBe(false);
 });
 
 test("A page that floods the host costs its browser, and the next page gets another", async () => {

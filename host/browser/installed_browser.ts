@@ -1,8 +1,7 @@
 import { randomUUID } from "node:crypto";
-import { mkdtemp, rm } from "node:fs/promises";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { rm } from "node:fs/promises";
 import type { ViewSize, WebPageRequest } from "../../src/shared/browser_service.ts";
+import { errorText } from "../../src/shared/log.ts";
 import { webAddress } from "../../src/shared/web_address.ts";
 import { browserFault } from "./browser_fault.ts";
 import { BrowserPage } from "./browser_page.ts";
@@ -14,6 +13,8 @@ const idleMs = 60_000;
 export interface InstalledBrowserOptions {
   /** Empty: the first one found. */
   readonly browserPath: string;
+  /** A folder for nothing else, of this host alone. What a killed one left there goes. */
+  readonly profileFolder: string;
   log(line: string): void;
 }
 
@@ -26,7 +27,7 @@ interface AttachedTarget {
 export class InstalledBrowser {
   readonly #options: InstalledBrowserOptions;
   readonly #awaited = new Map<string, PromiseWithResolvers<AttachedTarget>>();
-  #profileFolder: Promise<string> | null = null;
+  readonly #emptied: Promise<void>;
   #process: Promise<BrowserProcess> | null = null;
   #openPages = 0;
   #idle: NodeJS.Timeout | undefined;
@@ -34,6 +35,7 @@ export class InstalledBrowser {
 
   constructor(options: InstalledBrowserOptions) {
     this.#options = options;
+    this.#emptied = this.#removeProfile();
   }
 
   /** An empty page, made ready for the one that it is to load. */
@@ -57,8 +59,16 @@ export class InstalledBrowser {
   async close(): Promise<void> {
     this.#isClosed = true;
     await this.#end();
-    const folder = await this.#profileFolder;
-    if (folder) await rm(folder, { recursive: true, force: true, maxRetries: 5 });
+    await this.#emptied;
+    await this.#removeProfile();
+  }
+
+  async #removeProfile(): Promise<void> {
+    const { profileFolder, log } = this.#options;
+    // A browser that is just ending may still write.
+    await rm(profileFolder, { recursive: true, force: true, maxRetries: 5 }).catch((error) =>
+      log(`Browser: its profile could not be removed: ${errorText(error)}`),
+    );
   }
 
   async #emptyPage({ width, height }: ViewSize): Promise<BrowserPage> {
@@ -107,8 +117,8 @@ export class InstalledBrowser {
       throw browserFault("browser_missing", missing);
     }
     // Cookies last as long as the host, over several starts of the browser.
-    this.#profileFolder ??= mkdtemp(join(tmpdir(), "lumora-browser-"));
-    const process = await startBrowser(path, await this.#profileFolder, () => {
+    await this.#emptied;
+    const process = await startBrowser(path, this.#options.profileFolder, () => {
       this.#options.log("Browser: ended");
       for (const { reject } of this.#awaited.values()) reject(browserFault("browser_failed", "The browser has ended"));
       this.#awaited.clear();

@@ -41,7 +41,7 @@ export async function removeUnfinished(dataFolder: string): Promise<void> {
 }
 
 /** Whoever keeps many files there looks after them. */
-const crowded = ["pictures", "sample", "window"];
+const crowded = ["pictures", "sample", "unseen_browser", "window"];
 
 /** The address of the host that uses the folder; null when there is none, or none that gets ready in time. */
 export async function runningHost(dataFolder: string, patienceMs = 10_000): Promise<string | null> {
