@@ -110,6 +110,37 @@ test.each([
   expect(asked).not.toContain("bytes=0-");
 });
 
+test.each([
+  { movflags: "+faststart", end: 20_000, status: 206 },
+  { movflags: "write_colr", end: 20_000, status: 206 },
+  { movflags: "frag_keyframe+empty_moov", end: Number.POSITIVE_INFINITY, status: 200 },
+])(
+  "an MP4 ($movflags) of an origin without ranges and lengths, broken off at $end",
+  async ({ movflags, end, status }) => {
+    const path = join(folder, "odd.mp4");
+    await makeTestMedia({ path, seconds: 3, video: { codec: "libx264" }, audio: [], format: { movflags } });
+    const content = await readFile(path);
+    await rm(path);
+    let asked = 0;
+    await using origin = await listen((_, response) => {
+      // Such an answer ends with its connection
+      Object.assign(response, { useChunkedEncodingByDefault: false, shouldKeepAlive: false }).writeHead(200);
+      response.write(content.subarray(0, ++asked < 4 ? end : content.length));
+      response.end();
+    });
+    await using host = await serveMedia();
+    const { token, path: address } = host.media.register({ kind: "network", url: `${origin.origin}/film.mp4` });
+    expect((await host.media.probe(token)).durationMs).toBeGreaterThan(0);
+    const place = status === 206 ? content.length - 5000 : 0;
+    const part = await host.get(address, { range: `bytes=${place}-` });
+    expect([part.status, part.headers.get("content-range")?.split("/")[1]]).toEqual([
+      status,
+      status === 206 ? String(content.length) : undefined,
+    ]);
+    expect(Buffer.from(await part.arrayBuffer()).equals(content.subarray(place))).toBe(true);
+  },
+);
+
 test("every sound track is offered by its language and plays without gaps, from any place on", async () => {
   await using host = await serveMedia();
   const film = await prepared(host, mkv);

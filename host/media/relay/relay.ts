@@ -100,7 +100,7 @@ export class Relay {
     method: "GET" | "HEAD" | "POST",
   ): Promise<void> {
     const { range } = request.headers;
-    if (source.spool !== null) return this.#serveSpool(source, source.spool, range, method, response);
+    if (source.spool !== null && (await this.#serveSpool(source, source.spool, range, method, response))) return;
     const gone = new AbortController();
     response.once("close", () => gone.abort());
     const requestHeaders: Record<string, string> = {};
@@ -138,7 +138,10 @@ export class Relay {
     source.fault = status >= 400 && status !== 416 ? new MediaFault(`http_${status}`) : null;
     this.#options.onStatus(source, status);
     const spool = await this.#spoolFor(source, answer, range);
-    if (spool !== null) return this.#serveSpool(source, spool, range, method, response);
+    if (spool !== null) {
+      if (await this.#serveSpool(source, spool, range, method, response)) return;
+      return this.#serveNetwork(source, request, response, method);
+    }
     response.writeHead(status, {
       ...HARMLESS,
       ...(this.#options.tellsAddresses && { "x-final-address": finalAddress }),
@@ -159,7 +162,8 @@ export class Relay {
     request: IncomingMessage,
     response: ServerResponse,
   ): Promise<void> {
-    if (url === null && (source.kind === "file" || source.spool !== null)) return this.serve(source, request, response);
+    const isHere = source.kind === "file" || (source.spool && (await source.spool.length) !== null);
+    if (url === null && isHere) return this.serve(source, request, response);
     const gone = new AbortController();
     response.once("close", () => gone.abort());
     const { signal } = gone;
@@ -187,7 +191,7 @@ export class Relay {
       const patience = this.#patience(source, signal, () => source.isPlaying);
       const answer = await insist(() => ask(Number(from)), patience);
       const spool = url === null ? await this.#spoolFor(source, answer, request.headers.range) : null;
-      if (spool !== null) return await this.#serveSpool(source, spool, request.headers.range, "GET", response);
+      if (spool !== null) return await this.serveConverter(source, url, request, response);
       if (url !== null && (answer.statusCode ?? 502) < 300 && isPlaylist(await firstPiece(answer))) {
         const playlist = await textOf(answer, MAX_PLAYLIST_BYTES);
         missing.learnPlaylist(url, playlist);
@@ -225,23 +229,21 @@ export class Relay {
     return { isEndless, stallMs, signal, onFault };
   }
 
-  /** Null when the origin sends pieces, or no medium of a known length. */
+  /** Null when the origin sends pieces, or nothing that could be kept. */
   async #spoolFor(source: RegisteredSource, answer: IncomingMessage, range?: string): Promise<Spool | null> {
-    const length = Number(answer.headers["content-length"] ?? 0);
-    if (range === undefined || answer.statusCode !== 200 || !source.pinned || length === 0) return null;
-    const type = answer.headers["content-type"] ?? "application/octet-stream";
-    const spool = await Spool.begin({ length, type }, (signal) => {
+    const { "content-length": told, "content-type": type = "application/octet-stream" } = answer.headers;
+    if (range === undefined || answer.statusCode !== 200 || !source.pinned || told === "0") return null;
+    if (source.spool !== null || (told === undefined && !isMp4(await firstPiece(answer)))) return null;
+    const length = told === undefined ? null : Number(told);
+    const spool = await Spool.begin({ length, type }, (start, signal) => {
       const ask = async () => {
         const { response } = await this.#ask(source, { method: "GET", requestHeaders: {}, signal });
-        if (response.statusCode === 200 && Number(response.headers["content-length"]) === length) return response;
+        if (response.statusCode === 200 && response.headers["content-length"] === told) return response;
         response.destroy();
         throw new MediaFault(response.statusCode === 200 ? "changed" : `http_${response.statusCode ?? 502}`);
       };
-      return steadyBody(
-        ask,
-        0,
-        this.#patience(source, signal, () => true),
-      );
+      const patience = this.#patience(source, signal, () => true);
+      return steadyBody(ask, start, { ...patience, hasEnd: true });
     });
     if (spool === null) return null;
     answer.destroy();
@@ -250,15 +252,19 @@ export class Relay {
     return source.spool;
   }
 
-  #serveSpool(
+  /** False when it turned out that nothing can be kept of the source. */
+  async #serveSpool(
     source: RegisteredSource,
     spool: Spool,
     range: string | undefined,
     method: string,
     response: ServerResponse,
-  ): Promise<void> {
-    const answer = answerRange(spool.length, spool.type, range, method, (start, end) => spool.read(start, end));
-    return this.#sendPart(source, answer, response);
+  ): Promise<boolean> {
+    const length = await spool.length;
+    if (length === null) return false;
+    const answer = answerRange(length, spool.type, range, method, (start, end) => spool.read(start, end));
+    await this.#sendPart(source, answer, response);
+    return true;
   }
 
   /** Pieces of two different files would make one broken medium. */
@@ -303,6 +309,10 @@ export class Relay {
 function headersOf({ headers }: IncomingMessage): Record<string, string> {
   const told = PASSED_ON.map((name) => [name, headers[name]]).filter(([, value]) => typeof value === "string");
   return Object.fromEntries(told);
+}
+
+function isMp4(start: Buffer): boolean {
+  return start.toString("latin1", 4, 8) === "ftyp";
 }
 
 /** Stays in the body. */

@@ -3,42 +3,53 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Readable } from "node:stream";
 import { MediaFault } from "../media_fault.ts";
+import { Mp4Length } from "../mp4/mp4_length.ts";
 
 /** What stays free on the disk. */
 const MIN_FREE_BYTES = 1024 ** 3;
+/** Answers in a row that bring nothing new. */
+const MOST_FRUITLESS = 5;
 const PIECE_BYTES = 256 * 1024;
 
-type Content = { length: number; type: string };
+/** Without a length it has to be an MP4, which tells it itself. */
+type Content = { length: number | null; type: string };
+/** All from a byte on. */
+type BodyFrom = (start: number, signal: AbortSignal) => AsyncIterable<Buffer>;
 
 /**
  * Keeps on disk what an origin only sends from beginning to end, while it is being played: so any piece of it can be
  * read as soon as it has come.
  */
 export class Spool {
-  readonly length: number;
   readonly type: string;
+  readonly #length = Promise.withResolvers<number | null>();
   readonly #folder: string;
   readonly #file: FileHandle;
   readonly #closed = new AbortController();
   #written = 0;
+  #hasEnded = false;
   #news = Promise.withResolvers<void>();
 
   private constructor(folder: string, file: FileHandle, { length, type }: Content) {
     this.#folder = folder;
     this.#file = file;
-    this.length = length;
     this.type = type;
+    if (length !== null) this.#length.resolve(length);
+  }
+
+  /** Null when it isn't to be found out, or the disk has no room for so much: then this is closed. */
+  get length(): Promise<number | null> {
+    return this.#length.promise;
   }
 
   /** Null when the disk is too full for it. */
-  static async begin(content: Content, bodyFor: (signal: AbortSignal) => AsyncIterable<Buffer>): Promise<Spool | null> {
-    const { bavail, bsize } = await statfs(tmpdir());
-    if (bavail * bsize < content.length + MIN_FREE_BYTES) return null;
+  static async begin(content: Content, bodyFrom: BodyFrom): Promise<Spool | null> {
+    if (!(await hasRoomFor(content.length ?? 0))) return null;
     const folder = await mkdtemp(join(tmpdir(), "lumora-film-"));
     const spool = new Spool(folder, await open(join(folder, "film"), "w+"), content);
     // Where the system lets a file go on without its name, nothing stays behind whatever happens to the host
     await spool.#removeFolder();
-    void spool.#fill(bodyFor(spool.#closed.signal));
+    void spool.#fill(content.length, bodyFrom);
     return spool;
   }
 
@@ -50,6 +61,7 @@ export class Spool {
   async close(): Promise<void> {
     if (this.#closed.signal.aborted) return;
     this.#closed.abort();
+    this.#length.resolve(null);
     this.#tell();
     await this.#file.close();
     await this.#removeFolder();
@@ -59,6 +71,7 @@ export class Spool {
     for (let at = start; at <= end; ) {
       while (at >= this.#written) {
         if (this.#closed.signal.aborted) throw new MediaFault("released");
+        if (this.#hasEnded) throw new MediaFault("changed");
         await this.#news.promise;
       }
       const length = Math.min(PIECE_BYTES, this.#written - at, end + 1 - at);
@@ -68,14 +81,31 @@ export class Spool {
     }
   }
 
-  async #fill(body: AsyncIterable<Buffer>): Promise<void> {
+  async #fill(told: number | null, bodyFrom: BodyFrom): Promise<void> {
+    const { signal } = this.#closed;
+    const boxes = new Mp4Length();
+    let length = told;
     try {
-      for await (const piece of body) {
-        if (this.#closed.signal.aborted) return;
-        await this.#file.write(piece, 0, piece.length, this.#written);
-        this.#written += piece.length;
-        this.#tell();
+      // An answer that tells no length looks whole when it breaks off; and some files do end too early
+      for (let fruitless = 0; fruitless < MOST_FRUITLESS && !(length !== null && this.#written >= length); ) {
+        const before = this.#written;
+        for await (const piece of bodyFrom(before, signal)) {
+          if (signal.aborted) return;
+          await this.#file.write(piece, 0, piece.length, this.#written);
+          this.#written += piece.length;
+          if (length === null) {
+            const found = boxes.add(piece);
+            if (found === null || (found && !(await hasRoomFor(found - this.#written)))) return await this.close();
+            if (found) this.#length.resolve((length = found));
+          }
+          this.#tell();
+          if (length !== null && this.#written >= length) break;
+        }
+        fruitless = this.#written > before ? 0 : fruitless + 1;
       }
+      this.#length.resolve(this.#written);
+      this.#hasEnded = true;
+      this.#tell();
     } catch {
       // A full disk or a closed file: who reads on finds out by waiting
       await this.close();
@@ -90,4 +120,9 @@ export class Spool {
   #removeFolder(): Promise<void> {
     return rm(this.#folder, { recursive: true, force: true }).catch(() => {});
   }
+}
+
+async function hasRoomFor(bytes: number): Promise<boolean> {
+  const { bavail, bsize } = await statfs(tmpdir());
+  return bavail * bsize >= bytes + MIN_FREE_BYTES;
 }

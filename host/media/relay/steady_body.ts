@@ -11,6 +11,8 @@ export type Patience = {
   onFault(fault: MediaFault | null): void;
   /** Nobody wants it any more. */
   signal: AbortSignal;
+  /** It is no stream without end, though its answers don't tell a length. */
+  hasEnd?: boolean;
 };
 
 const RETRY_MS = 1000;
@@ -41,7 +43,8 @@ export async function* steadyBody(
   for (let body = first; ; body = null) {
     body ??= await insist(() => ask(at), patience);
     // Some send everything from its beginning, whatever they are asked for; what has no end goes on where it is
-    const isWhole = body !== first && body.statusCode === 200 && body.headers["content-length"] !== undefined;
+    const isWhole =
+      body !== first && body.statusCode === 200 && (patience.hasEnd || body.headers["content-length"] !== undefined);
     let place = isWhole ? 0 : at;
     try {
       for await (const piece of piecesOf(body, patience)) {
