@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { dashSegments } from "./dash_segments.ts";
 import { dashStart } from "./dash_start.ts";
+import { withPlainNames } from "./plain_names.ts";
 import { parseIsoDuration, readDash } from "./read_dash.ts";
 
 const address = "https://a.b/c/film.mpd";
@@ -56,6 +57,18 @@ test.each([
   ["#EXTM3U <MPD>", null],
 ])("%.60s shows what it is", (text, expected) => {
   expect(dashStart(text)).toEqual(expected);
+});
+
+test.each([
+  [
+    '<?xml version="1.0"?><!-- <d:a> --><d:MPD xmlns:d="urn:x" xmlns:e="urn:y"><d:A b="d:"><e:C/></d:A></d:MPD>',
+    '<?xml version="1.0"?><!-- <d:a> --><MPD xmlns="urn:x" xmlns:e="urn:y"><A b="d:"><e:C/></A></MPD>',
+  ],
+  ["<d:MPD><d:A></d:MPD>", "<MPD><A></MPD>"],
+  ["<MPD><d:A/></MPD>", "<MPD><d:A/></MPD>"],
+  ["#EXTM3U", "#EXTM3U"],
+])("%s gets plain names", (text, expected) => {
+  expect(withPlainNames(text)).toBe(expected);
 });
 
 test.each([

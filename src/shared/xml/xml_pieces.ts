@@ -1,6 +1,7 @@
 /** Where the value of an attribute stands, as it is written. */
 export interface XmlAttribute {
   readonly name: string;
+  readonly nameStart: number;
   readonly start: number;
   readonly end: number;
 }
@@ -100,7 +101,9 @@ function openingTag(text: string, start: number): Extract<XmlPiece, { kind: "ope
       continue;
     }
     const end = before(text, text[value]!, value + 1);
-    if (!isQuoted && end < text.length) attributes.push({ name: text.slice(at, nameEnd), start: value + 1, end });
+    if (!isQuoted && end < text.length) {
+      attributes.push({ name: text.slice(at, nameEnd), nameStart: at, start: value + 1, end });
+    }
     at = end + 1;
   }
   const end = Math.min(at + 1, text.length);

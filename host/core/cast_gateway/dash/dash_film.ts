@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { dashStart } from "../../../../src/shared/dash/dash_start.ts";
+import { withPlainNames } from "../../../../src/shared/dash/plain_names.ts";
 import type { RenewalOutcome } from "../../../../src/shared/media_service/index.ts";
 import { type ExposedFilm, noFormats, sendText } from "../exposed_film.ts";
 import type { FilmParts } from "../film_parts.ts";
@@ -60,7 +61,7 @@ export class DashFilm implements ExposedFilm {
       this.#root = await this.#options.readManifest(this.#root.url);
     }
     this.#isFresh = false;
-    return manifestForReceiver(this.#root.text, this.#root.url, (address) => {
+    return manifestForReceiver(withPlainNames(this.#root.text), this.#root.url, (address) => {
       const { origin, pathname, search } = new URL(address);
       const site = this.#sites.get(origin) ?? this.#origins.push(origin) - 1;
       this.#sites.set(origin, site);

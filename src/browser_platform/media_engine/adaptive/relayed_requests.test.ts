@@ -18,7 +18,11 @@ test("a request that is repeated after a failure asks its origin again, not the 
     registerRequestFilter: (filter: shaka.extern.RequestFilter) => filters.push(filter),
     registerResponseFilter() {},
   } as unknown as shaka.net.NetworkingEngine;
-  relayRequests(networking, 2, { service, owner: "medium", kind: "network", headers: () => ({}), licenceHeaders: {} });
+  relayRequests(
+    networking,
+    { MANIFEST: 0, LICENSE: 2 },
+    { service, owner: "medium", kind: "network", headers: () => ({}), licenceHeaders: {} },
+  );
 
   const request = { uris: ["https://films.test/1.m4s"] } as shaka.extern.Request;
   await filters[0]!(1, request);

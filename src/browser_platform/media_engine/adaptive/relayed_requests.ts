@@ -1,4 +1,5 @@
 import type shaka from "shaka-player/dist/shaka-player.compiled-es2021.js";
+import { withPlainNames } from "../../../shared/dash/plain_names.ts";
 import type { SourceDescription } from "../../../shared/media_service/index.ts";
 import { pageKeyHeaders } from "../../page_key.ts";
 import type { MediaServiceClient } from "../media_service_client.ts";
@@ -16,7 +17,7 @@ export type StreamRequests = {
 /** Playlists, segments, keys and licences come through the host, which may ask any origin and send any header. */
 export function relayRequests(
   networking: shaka.net.NetworkingEngine,
-  licenceType: shaka.net.NetworkingEngine.RequestType,
+  types: Pick<typeof shaka.net.NetworkingEngine.RequestType, "LICENSE" | "MANIFEST">,
   { service, owner, headers, licenceHeaders, kind }: StreamRequests,
 ): void {
   const addresses = new Map<string, string>();
@@ -25,7 +26,7 @@ export function relayRequests(
     // A request that is repeated after a failure comes with the address that it was given here
     const address = addresses.get(request.uris[0]!) ?? request.uris[0]!;
     if (/^(data|blob):/i.test(address)) return;
-    const isLicence = type === licenceType;
+    const isLicence = type === types.LICENSE;
     const isWeb = /^https?:/i.test(address);
     const source: SourceDescription = {
       url: address,
@@ -42,10 +43,18 @@ export function relayRequests(
   });
 
   // Relative addresses in a playlist start from where it really came from
-  networking.registerResponseFilter((_type, response) => {
+  networking.registerResponseFilter((type, response) => {
+    if (type === types.MANIFEST) response.data = readableManifest(response.data);
     const address = addresses.get(response.uri);
     if (address === undefined) return;
     addresses.delete(response.uri);
     response.uri = response.headers["x-final-address"] ?? address;
   });
+}
+
+/** The player knows the elements of a DASH manifest only by names without a prefix. */
+function readableManifest(data: ArrayBuffer | ArrayBufferView): ArrayBuffer | ArrayBufferView {
+  const text = new TextDecoder().decode(data);
+  const plain = withPlainNames(text);
+  return plain === text ? data : new TextEncoder().encode(plain);
 }

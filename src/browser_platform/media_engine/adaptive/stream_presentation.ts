@@ -68,8 +68,7 @@ export class StreamPresentation implements Presentation, StreamControls {
     try {
       if (this.#isClosed) throw new Superseded();
       const networking = player.getNetworkingEngine()!;
-      const { LICENSE } = net.NetworkingEngine.RequestType;
-      relayRequests(networking, LICENSE, requests);
+      relayRequests(networking, net.NetworkingEngine.RequestType, requests);
       const missing = new MissingSegments(networking, util.Error.Code);
       player.configure(this.#configuration());
       player.addEventListener("downloadfailed", (event) => {

@@ -6,13 +6,18 @@ import { expectedByRate, summarizeHlsMediaPlaylist } from "../plan/hls_plan.ts";
 import { UnsupportedMediaSourceException } from "../unsupported_media_source.ts";
 
 /**
- * In seconds; null when nothing tells. The qualities of an HLS stream are in playlists of their own: one that can't be
- * saved, such as a live one, fails with an `UnsupportedMediaSourceException`.
+ * In seconds; null when nothing tells. What can't be saved, such as a live stream, fails with an
+ * `UnsupportedMediaSourceException`. Of HLS that stands in the playlists of the qualities.
  */
 export async function lengthOfFilm(
-  { kind, durationSeconds, headers }: MediaAnalysis,
+  { kind, durationSeconds, headers, manifest, source }: MediaAnalysis,
   video: MediaTrack,
 ): Promise<number | null> {
+  if (kind === "dash" && manifest) {
+    // Its parser is loaded only when it is needed
+    const { readWholeDash } = await import("../plan/dash_plan.ts");
+    readWholeDash(manifest, source);
+  }
   if (durationSeconds || kind !== "hls") return durationSeconds;
   const fetchLimited = createLimitedFetch(platform().createHttpClient(), {
     connectTimeoutMs: 15_000,

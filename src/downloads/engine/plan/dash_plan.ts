@@ -15,8 +15,7 @@ export function buildDashPlan(request: PlanRequest): NativeMediaDownloadTask {
   if (!analysis.manifest) {
     throw new UnsupportedMediaSourceException("No se conservó el manifiesto DASH.", "The DASH manifest was not kept.");
   }
-  const manifest = readDashManifest(analysis.manifest, analysis.source);
-  checkIsWhole(manifest);
+  const manifest = readWholeDash(analysis.manifest, analysis.source);
   const video = selectVideoTrack(analysis.videoTracks, selection.videoId, selection.videoLabel);
   const audio = selectTracks(analysis.audioTracks, selection.audioIds, selection.audioLabels);
   const subtitles = selectTracks(analysis.subtitleTracks, selection.subtitleIds, selection.subtitleLabels);
@@ -62,12 +61,14 @@ export function buildDashPlan(request: PlanRequest): NativeMediaDownloadTask {
 }
 
 /** Refuses what would be saved as a whole film and is only a part of one. */
-function checkIsWhole({ isLive, periods }: DashManifest): void {
-  if (isLive) throw UnsupportedMediaSourceException.for("live");
-  if (periods.filter(({ sets }) => sets.some(({ kind }) => kind === "video")).length > 1) {
+export function readWholeDash(text: string, address: string): DashManifest {
+  const manifest = readDashManifest(text, address);
+  if (manifest.isLive) throw UnsupportedMediaSourceException.for("live");
+  if (manifest.periods.filter(({ sets }) => sets.some(({ kind }) => kind === "video")).length > 1) {
     throw new UnsupportedMediaSourceException(
       "Este DASH está dividido en varias partes y no se puede guardar como un solo video.",
       "This DASH stream is divided into several parts and can't be saved as one video.",
     );
   }
+  return manifest;
 }

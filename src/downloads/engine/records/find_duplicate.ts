@@ -20,7 +20,9 @@ export function findDuplicate(
 }
 
 function identityOf({ source, title, videoTracks }: MediaAnalysis, { videoId }: MediaTrackSelection) {
-  const video = (videoTracks.find(({ id }) => id === videoId)?.url ?? source).trim();
+  const track = videoTracks.find(({ id }) => id === videoId)?.url.trim() ?? "";
+  // Films in pieces may share a folder
+  const video = track === "" || track.endsWith("/") ? source.trim() : track;
   return {
     source: source.trim(),
     video,
