@@ -5,7 +5,7 @@ import type { DownloadDocumentCalls, DownloadFolder } from "../../../src/shared/
 import { PlatformError } from "../../../src/shared/host_protocol/index.ts";
 import { isManagedDownloadFolder } from "../../../src/shared/managed_folders.ts";
 import { checkBelow, pathOfOutsideName } from "../allowed_paths.ts";
-import { allocatedSize, filesBelow, readSubtitlesBeside } from "./folder_tree.ts";
+import { allocatedSize, filesBelow, readSubtitles } from "./folder_tree.ts";
 import { incompleteName, isUnfinishedName, mediaTypeOf } from "./media_names.ts";
 import type { Places } from "./places.ts";
 
@@ -86,18 +86,19 @@ export function createDownloadDocumentHandlers(places: Places): Handlers<Downloa
     },
 
     async findCompletedSafDownload(args) {
+      const folder = await folderOf(args);
       let largest: { path: string; name: string; size: number } | null = null;
-      for await (const file of filesBelow(await folderOf(args), 0)) {
+      for await (const file of filesBelow(folder, 1)) {
         if (mediaTypeOf(file.name)?.kind !== "video" || isUnfinishedName(file.name) || file.size < 1) continue;
         if (!largest || file.size > largest.size) largest = file;
       }
       if (!largest) return null;
-      const nameOf = (path: string) => places.nameBeside(args.directory, path);
+      const placeOf = (path: string) => places.nameBeside(args.directory, path);
       return {
-        uri: nameOf(largest.path),
+        uri: placeOf(largest.path),
         fileName: largest.name,
         sizeBytes: largest.size,
-        subtitles: await readSubtitlesBeside(largest.path, nameOf),
+        subtitles: await readSubtitles(folder, largest.name, placeOf),
       };
     },
 

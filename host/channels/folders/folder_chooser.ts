@@ -6,7 +6,7 @@ import type { Handlers } from "../../../src/shared/channels/index.ts";
 import { PlatformError } from "../../../src/shared/host_protocol/index.ts";
 import { checkBelow, forbidden, pathBelow, pathOfOutsideName } from "../allowed_paths.ts";
 import type { ChannelOptions } from "../channel_options.ts";
-import { readSubtitlesBeside } from "./folder_tree.ts";
+import { readSubtitles } from "./folder_tree.ts";
 import { isTorrentName, mediaTypeOf } from "./media_names.ts";
 import { saveNewFile } from "./new_file.ts";
 import type { Places } from "./places.ts";
@@ -90,7 +90,11 @@ export function createFolderChooserHandlers(
       await check(path);
       const uri = await places.add(path, "file");
       if (!isTorrentName(path)) {
-        return { uri, name: basename(path), subtitles: await readSubtitlesBeside(path, () => null) };
+        return {
+          uri,
+          name: basename(path),
+          subtitles: await readSubtitles(dirname(path), basename(path), (other) => other),
+        };
       }
       const bytes = await readFile(path);
       if (bytes.length > largestTorrent) throw new PlatformError("too_large", "This is too long for a torrent file");

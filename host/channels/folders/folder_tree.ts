@@ -1,9 +1,12 @@
 import { lstatSync, type Stats } from "node:fs";
 import { lstat, readdir, readFile } from "node:fs/promises";
-import { basename, dirname, join } from "node:path";
+import { join, relative, sep } from "node:path";
 import { setImmediate } from "node:timers/promises";
 import type { SubtitleFile } from "../../../src/shared/channels/folders.ts";
 import { subtitlesBeside } from "../../../src/shared/subtitles/files/subtitles_beside.ts";
+
+/** A film may lie among everything that its user ever downloaded. */
+const mostFoldersOfFilm = 200;
 
 export interface FoundFile {
   readonly path: string;
@@ -12,18 +15,24 @@ export interface FoundFile {
   readonly modifiedMs: number;
 }
 
-/** Every file below a folder. Links and hidden folders are not followed, and what can't be read is left out. */
-export async function* filesBelow(folder: string, maxDepth = 12): AsyncGenerator<FoundFile> {
-  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
-  const names = entries.filter((entry) => entry.isFile()).map(({ name }) => name);
-  const statuses = await statusesOf(names.map((name) => join(folder, name)));
-  for (const [index, name] of names.entries()) {
-    const status = statuses[index];
-    if (status) yield { path: join(folder, name), name, size: status.size, modifiedMs: Math.round(status.mtimeMs) };
-  }
-  if (maxDepth === 0) return;
-  for (const entry of entries) {
-    if (entry.isDirectory() && !entry.name.startsWith(".")) yield* filesBelow(join(folder, entry.name), maxDepth - 1);
+/**
+ * Every file below a folder, the nearest first. Links and hidden folders are not followed, and what can't be read is left
+ * out. `mostFolders`: how many to look into at most, the folder itself among them.
+ */
+export async function* filesBelow(folder: string, mostFolders = 100_000): AsyncGenerator<FoundFile> {
+  const folders = [folder];
+  for (let at = 0; at < Math.min(folders.length, mostFolders); at++) {
+    const parent = folders[at]!;
+    const entries = await readdir(parent, { withFileTypes: true }).catch(() => []);
+    const names = entries.filter((entry) => entry.isFile()).map(({ name }) => name);
+    const statuses = await statusesOf(names.map((name) => join(parent, name)));
+    for (const [index, name] of names.entries()) {
+      const status = statuses[index];
+      if (status) yield { path: join(parent, name), name, size: status.size, modifiedMs: Math.round(status.mtimeMs) };
+    }
+    for (const entry of entries) {
+      if (entry.isDirectory() && !entry.name.startsWith(".")) folders.push(join(parent, entry.name));
+    }
   }
 }
 
@@ -68,13 +77,19 @@ export async function allocatedSize(path: string): Promise<number> {
   return size;
 }
 
-/** The subtitle files in the folder of a medium. */
-export async function readSubtitlesBeside(medium: string, nameOf: (path: string) => string | null) {
-  const files = await Array.fromAsync(filesBelow(dirname(medium), 0));
+/** The subtitles of a video in a folder and those in it, named by their paths from there. `placeOf`: what the page calls a path. */
+export async function readSubtitles(
+  folder: string,
+  video: string,
+  placeOf: (path: string) => string,
+): Promise<SubtitleFile[]> {
+  const files = await Array.fromAsync(filesBelow(folder, mostFoldersOfFilm), (file) => {
+    return { ...file, name: relative(folder, file.path).replaceAll(sep, "/") };
+  });
   const found: SubtitleFile[] = [];
-  for (const { file, isOwn } of subtitlesBeside(basename(medium), files)) {
+  for (const { file, isOwn } of subtitlesBeside(video, files)) {
     const bytes = await readFile(file.path).catch(() => null);
-    if (bytes) found.push({ name: file.name, bytes: new Uint8Array(bytes), uri: nameOf(file.path), isOwn });
+    if (bytes) found.push({ name: file.name, bytes: new Uint8Array(bytes), uri: placeOf(file.path), isOwn });
   }
   return found;
 }

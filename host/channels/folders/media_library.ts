@@ -1,9 +1,9 @@
-import { mkdir } from "node:fs/promises";
+import { lstat, mkdir } from "node:fs/promises";
 import { basename, dirname, relative, sep } from "node:path";
 import type { Handlers } from "../../../src/shared/channels/index.ts";
 import type { MediaLibraryCalls, MediaLibraryEntry } from "../../../src/shared/channels/player.ts";
 import { checkBelow, pathOfOutsideName } from "../allowed_paths.ts";
-import { filesBelow, readSubtitlesBeside } from "./folder_tree.ts";
+import { filesBelow, readSubtitles } from "./folder_tree.ts";
 import { isUnfinishedName, mediaTypeOf } from "./media_names.ts";
 import { saveNewFile } from "./new_file.ts";
 import type { Places } from "./places.ts";
@@ -38,8 +38,12 @@ export function createMediaLibraryHandlers(places: Places): Handlers<MediaLibrar
       return [...found.values()];
     },
 
-    async discoverMediaSubtitles({ uri }) {
-      return readSubtitlesBeside(await places.resolve(uri), (path) => places.nameBeside(uri, path));
+    async discoverMediaSubtitles({ uri, name }) {
+      const path = await places.resolve(uri);
+      const status = await lstat(path).catch(() => null);
+      if (!status) return [];
+      const [folder, video] = status.isDirectory() ? [path, name] : [dirname(path), basename(path)];
+      return readSubtitles(folder, video, (found) => places.nameBeside(uri, found));
     },
 
     async saveSubtitleBesideMedia(args) {

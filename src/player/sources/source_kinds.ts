@@ -1,3 +1,5 @@
+import { percentDecoded } from "../../shared/web_address.ts";
+
 export const dataSourceTypes = ["network", "file", "memory", "torrent"] as const;
 export type TarvixDataSourceType = (typeof dataSourceTypes)[number];
 
@@ -25,4 +27,10 @@ export function fileExtension(name: string): string | null {
 
 export function withoutQuery(address: string): string {
   return address.split("?")[0]!.split("#")[0]!;
+}
+
+/** Of a path, or of the address of a document. */
+export function fileNameOfPlace(place: string): string {
+  const name = place.split(/[\\/]/).at(-1)!;
+  return place.startsWith("content://") ? percentDecoded(name) : name;
 }

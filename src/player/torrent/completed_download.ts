@@ -1,10 +1,11 @@
 import { channelNames, platform } from "../../platform/index.ts";
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
 import { errorText, log } from "../../shared/log.ts";
-import type { TarvixTorrentMetadata } from "../../shared/torrent_status.ts";
+import { fileNameOfPath, type TarvixTorrentMetadata } from "../../shared/torrent_status.ts";
 import { isVideoFileName } from "../../shared/video_file_name.ts";
 import { isSafStoragePath, publicDownloadDirectory } from "../settings/download_directory.ts";
 import type { TarvixDataSource } from "../sources/data_source.ts";
+import { fileNameOfPlace } from "../sources/source_kinds.ts";
 import { discoverSubtitlesBesideFile } from "../subtitles/discover_subtitles.ts";
 import { subtitleSourcesFromPickedFiles } from "../subtitles/picked_subtitles.ts";
 import type { TarvixSubtitlesSource } from "../subtitles/subtitle_source.ts";
@@ -36,7 +37,7 @@ export async function findReusableDownload(
     const folderName = downloadSubfolder ?? (await torrentStreams()?.torrentStorageKey(url));
     if (!folderName) return null;
     const isChosen = (name: string, size: number) =>
-      !chosen || (name === lastPart(chosen.name) && size === chosen.length);
+      !chosen || (name === fileNameOfPath(chosen.name) && size === chosen.length);
     if (isSafStoragePath(directory)) {
       const match = await findCompletedSafDownload(directory, folderName);
       return match && isChosen(match.fileName, match.sizeBytes) ? match : null;
@@ -50,10 +51,9 @@ export async function findReusableDownload(
 
 /** Null when nothing is there any more. */
 export async function completedFileAt(location: string): Promise<CompletedDownloadMatch | null> {
-  const fileName = lastPart(location);
-  if (location.includes("://")) return { location, fileName, sizeBytes: 0, subtitles: [] };
   const status = await platform().files.status(location);
   if (status?.kind !== "file" || status.size === 0) return null;
+  const fileName = fileNameOfPlace(location);
   return { location, fileName, sizeBytes: status.size, subtitles: await discoverSubtitlesBesideFile(location) };
 }
 
@@ -95,8 +95,4 @@ export async function findCompletedSafDownload(
     sizeBytes: sizeBytes as number,
     subtitles: subtitleSourcesFromPickedFiles(subtitles, fileName),
   };
-}
-
-function lastPart(path: string): string {
-  return path.split(/[\\/]/).at(-1)!;
 }

@@ -101,9 +101,12 @@ function subtitleEntry({
   selectedByDefault,
 }: TarvixSubtitlesSource): NativeSubtitleEntry[] {
   const url = urls?.map((other) => other.trim()).find(Boolean);
+  // The address of one in memory may also be none
   const isUsable =
-    type === "file" || type === "network" || (type === "memory" && /^(content|file):\/\//i.test(url ?? ""));
+    type === "file" ||
+    type === "network" ||
+    (type === "memory" && /^((content|file):\/)?\/|^[a-z]:[\\/]/i.test(url ?? ""));
   if (!url || !isUsable) return [];
-  const uri = type === "file" && !url.includes("://") ? fileAddress(url) : url;
+  const uri = type !== "network" && !url.includes("://") ? fileAddress(url) : url;
   return [{ uri, language, label: name, mimeType: null, selectedByDefault }];
 }

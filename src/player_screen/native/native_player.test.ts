@@ -46,6 +46,7 @@ test("a launch carries its keys in order, with what source and settings say", ()
     subtitles: [
       subtitle({ type: "file", name: "Uno", urls: [" ", "/subs/uno dos.srt"] }),
       subtitle({ type: "memory", name: "Texto", urls: ["1\n00:00"] }),
+      subtitle({ type: "memory", name: "Dos", urls: ["/subs/dos.srt"], selectedByDefault: false }),
       subtitle({ type: "none", name: "Ninguno", urls: ["x"] }),
     ],
   });
@@ -70,7 +71,10 @@ test("a launch carries its keys in order, with what source and settings say", ()
     ],
     [
       "subtitles",
-      [{ uri: "file:///subs/uno%20dos.srt", language: "es", label: "Uno", mimeType: null, selectedByDefault: true }],
+      [
+        { uri: "file:///subs/uno%20dos.srt", language: "es", label: "Uno", mimeType: null, selectedByDefault: true },
+        { uri: "file:///subs/dos.srt", language: "es", label: "Dos", mimeType: null, selectedByDefault: false },
+      ],
     ],
     ["accent", given.accent],
     ["hasSources", false],

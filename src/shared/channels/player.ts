@@ -192,6 +192,7 @@ export type DownloadDocumentCalls = {
 /** The media in the folders that the user approved for the library. */
 export type MediaLibraryCalls = {
   queryMediaLibrary: { args: null; result: readonly MediaLibraryEntry[] };
+  /** `uri`: of the medium, or of a folder that holds it; there `name` tells which medium is meant. */
   discoverMediaSubtitles: { args: { uri: string; name: string }; result: readonly SubtitleFile[] };
   /** Answers where it was saved. */
   saveSubtitleBesideMedia: { args: { mediaUri: string; fileName: string; content: string }; result: string };

@@ -1,5 +1,8 @@
+import { mkdir, mkdtemp, realpath, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { setPlatform } from "../../../platform/index.ts";
+import { channelNames, setPlatform } from "../../../platform/index.ts";
 import { createTestPlatform, type TestPlatform } from "../../../platform/testing/index.ts";
 import { loadPlaybackProgress, savePlaybackProgress } from "../../../player/memory/playback_progress.ts";
 import { parseMediaSource } from "../../../player/sources/parse_media_source.ts";
@@ -12,7 +15,7 @@ import { openLibraryItem } from "./open_library_item.ts";
 let tested: TestPlatform;
 let film: string;
 beforeEach(async () => {
-  tested = await createTestPlatform();
+  tested = await createTestPlatform({ settings: { userFolders: [tmpdir()] } });
   setPlatform(tested.platform);
   film = `${tested.platform.directories.documents}/film.mp4`;
   await tested.platform.files.write(film, new Uint8Array([1]));
@@ -58,23 +61,29 @@ test.each(origins)("the place in a %s medium is kept from when it was known as %
   ]);
 });
 
-test("a torrent's film has the subtitles of all its folders", async () => {
-  const { files, directories } = tested.platform;
-  const downloadDirectory = directories.documents;
-  const path = `${downloadDirectory}/BTIH_1/Season 1/film.mp4`;
-  for (const file of [path, `${downloadDirectory}/BTIH_1/Subs/film.srt`]) {
-    await files.createFolder(file.slice(0, file.lastIndexOf("/")));
-    await files.write(file, "1");
-  }
-  put("torrentDownloads", {
-    tasks: { peek: () => [{ ...task, downloadDirectory }] },
-    validateCompletedTorrentFile: async () => path,
-  } as unknown as TorrentDownloads);
-  const ids = { webDownloadId: null, torrentTaskId: "T", torrentFileIndex: 0 };
-  const item = { ...ids, origin: "torrent", path, title: "film.mp4", kind: "video" } as LibraryItem;
-  const { subtitles } = await openLibraryItem(item);
-  expect(subtitles?.map(({ name }) => name)).toEqual(["Subs/film.srt"]);
-});
+test.each(["path", "address"])(
+  "a torrent's film in a folder known by its %s has the subtitles of all its folders",
+  async (kind) => {
+    const folder = await mkdtemp(join(await realpath(tmpdir()), "lumora-100%20-"));
+    await mkdir(join(folder, "BTIH_1/Season 1"), { recursive: true });
+    await mkdir(join(folder, "BTIH_1/Subs"));
+    for (const file of ["Season 1/film.mp4", "Subs/film.srt"]) await writeFile(join(folder, "BTIH_1", file), "1");
+    const address = await tested.platform.channel(channelNames.folders).invoke("grant", { path: folder, use: "media" });
+    const [downloadDirectory, season] = kind === "path" ? [folder, "Season 1"] : [address, "Season%201"];
+    const path = `${downloadDirectory}/BTIH_1/${season}/film.mp4`;
+    put("torrentDownloads", {
+      tasks: { peek: () => [{ ...task, downloadDirectory }] },
+      validateCompletedTorrentFile: async () => path,
+    } as unknown as TorrentDownloads);
+    const ids = { webDownloadId: null, torrentTaskId: "T", torrentFileIndex: 0 };
+    const item = { ...ids, origin: "torrent", path, title: "film.mp4", kind: "video" } as LibraryItem;
+    const { subtitles } = await openLibraryItem(item);
+    expect(subtitles?.map(({ name, urls }) => [name, urls])).toEqual([
+      ["Subs/film.srt", [`${downloadDirectory}/BTIH_1/Subs/film.srt`]],
+    ]);
+    await rm(folder, { recursive: true });
+  },
+);
 
 test("what is gone says so", async () => {
   const gone = {

@@ -1,15 +1,12 @@
-import { channelNames, platform } from "../../../platform/index.ts";
 import { mergeMediaMemoryAliases } from "../../../player/memory/media_identities.ts";
 import { isSafStoragePath } from "../../../player/settings/download_directory.ts";
 import type { TarvixDataSource } from "../../../player/sources/data_source.ts";
 import { parseMediaSource } from "../../../player/sources/parse_media_source.ts";
 import { discoverSubtitlesBesideFile } from "../../../player/subtitles/discover_subtitles.ts";
-import { subtitleSourcesFromPickedFiles } from "../../../player/subtitles/picked_subtitles.ts";
 import { createSubtitlesSource, type TarvixSubtitlesSource } from "../../../player/subtitles/subtitle_source.ts";
 import { findCompletedSafDownload } from "../../../player/torrent/completed_download.ts";
 import { discoverTorrentFileSubtitles } from "../../../player/torrent/discover_torrent_file_subtitles.ts";
 import { findOrNull } from "../../../services/registry.ts";
-import { errorText, log } from "../../../shared/log.ts";
 import {
   deviceMediaId,
   libraryAliasIds,
@@ -87,7 +84,7 @@ async function openDeviceMedium({ path, title, kind }: LibraryItem): Promise<Tar
     name: title,
     memoryKey: deviceMediaId(path),
     aliases: libraryAliasIds(path),
-    subtitles: kind === "video" ? await discoverMediaSubtitles(path, title) : [],
+    subtitles: kind === "video" ? await discoverSubtitlesBesideFile(path) : [],
   });
 }
 
@@ -104,27 +101,19 @@ async function sourceOf(path: string, { name, memoryKey, aliases, subtitles }: S
   return { ...source, memoryKey, subtitles: [...(source.subtitles ?? []), ...subtitles] };
 }
 
-/** Those beside a medium; none when they can't be read. */
-async function discoverMediaSubtitles(path: string, title: string): Promise<readonly TarvixSubtitlesSource[]> {
-  if (!path.startsWith("content://")) return discoverSubtitlesBesideFile(path);
-  try {
-    const found = await platform()
-      .channel(channelNames.player)
-      .invoke("discoverMediaSubtitles", { uri: path, name: title });
-    return subtitleSourcesFromPickedFiles(found, title);
-  } catch (error) {
-    log(`No se pudieron buscar subtítulos locales: ${errorText(error)}`);
-    return [];
-  }
-}
-
 async function webDownloadSubtitleSources(record: MediaDownloadRecord): Promise<readonly TarvixSubtitlesSource[]> {
   const { downloadDirectory: directory, folderName, subtitleUris, selection } = record;
-  if (isSafStoragePath(directory)) return (await findCompletedSafDownload(directory, folderName))?.subtitles ?? [];
+  const { subtitleLabels } = selection;
+  if (isSafStoragePath(directory)) {
+    const found = await findCompletedSafDownload(directory, folderName);
+    const labelOf = ({ name, urls }: TarvixSubtitlesSource) =>
+      subtitleLabels[subtitleUris.indexOf(urls?.[0] ?? "")] ?? name;
+    return found?.subtitles.map((source) => ({ ...source, name: labelOf(source) })) ?? [];
+  }
   return subtitleUris.map((uri, index) =>
     createSubtitlesSource({
       type: "file",
-      name: selection.subtitleLabels[index] ?? `${pick("Subtítulo", "Subtitle")} ${index + 1}`,
+      name: subtitleLabels[index] ?? `${pick("Subtítulo", "Subtitle")} ${index + 1}`,
       urls: [uri],
       selectedByDefault: index === 0,
     }),
