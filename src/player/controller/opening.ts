@@ -14,7 +14,8 @@ import {
   resumePosition,
   type TarvixDataSource,
 } from "../sources/data_source.ts";
-import { torrentQueue, torrentStreams } from "../torrent/torrent_streams.ts";
+import { withFolderOfQueuedTorrent } from "../torrent/folder_of_queued_torrent.ts";
+import { torrentStreams } from "../torrent/torrent_streams.ts";
 import { addSubtitleSource, selectInitialSubtitle } from "../tracks/subtitle_choice.ts";
 import { restoreSubtitleSelection } from "../tracks/subtitle_restore.ts";
 import type { ControllerState, PlaybackStart } from "./controller_state.ts";
@@ -72,7 +73,7 @@ async function open(
   await leaveSourceBefore(state);
   if (!isCurrent()) return;
 
-  const source = await withFolderOfQueuedTorrent(given);
+  const source = isTorrent(given) ? { ...given, torrentConfiguration: await withFolderOfQueuedTorrent(given) } : given;
   if (!isCurrent()) return;
   const joinedStream = await joinTorrentSession(source);
   if (!isCurrent()) return;
@@ -131,23 +132,6 @@ async function leaveSourceBefore(state: ControllerState): Promise<void> {
     log(`Unable to pause previous source: ${errorText(error)}`);
   }
   await persistPlaybackProgress(state, true);
-}
-
-/** A torrent that is being downloaded plays from the folder that it is written to. */
-async function withFolderOfQueuedTorrent(source: TarvixDataSource): Promise<TarvixDataSource> {
-  if (!isTorrent(source)) return source;
-  try {
-    const task = await torrentQueue()?.findTorrentTaskForSource(source.url);
-    if (!task) return source;
-    const folder = { downloadDirectory: task.downloadDirectory, downloadSubfolder: task.storageKey };
-    return {
-      ...source,
-      torrentConfiguration: { ...source.torrentConfiguration, ...folder, downloadCompleteTorrents: true },
-    };
-  } catch (error) {
-    log(`Unable to attach queued torrent: ${errorText(error)}`);
-    return source;
-  }
 }
 
 /** Answers the address of a session that serves this torrent already. Any other session ends. */

@@ -1,7 +1,7 @@
 import { channelNames, platform } from "../../platform/index.ts";
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
 import { errorText, log } from "../../shared/log.ts";
-import { fileNameOfPath, type TarvixTorrentMetadata } from "../../shared/torrent_status.ts";
+import { fileNameOfPath, type TarvixTorrentFile, type TarvixTorrentMetadata } from "../../shared/torrent_status.ts";
 import { isVideoFileName } from "../../shared/video_file_name.ts";
 import { isSafStoragePath, publicDownloadDirectory } from "../settings/download_directory.ts";
 import type { TarvixDataSource } from "../sources/data_source.ts";
@@ -27,10 +27,9 @@ export async function findReusableDownload(
 ): Promise<CompletedDownloadMatch | null> {
   const { fileIndex, downloadDirectory, downloadSubfolder } = torrentConfiguration;
   try {
-    if (fileIndex >= 0) {
-      const path = (await torrentQueue()?.findTorrentTaskForSource(url))?.downloadPaths.get(fileIndex);
-      if (path) return await completedFileAt(path);
-    }
+    const task = await torrentQueue()?.findTorrentTaskForSource(url);
+    const path = task?.downloadPaths.get(fileIndex >= 0 ? fileIndex : indexOfFilm(task.files));
+    if (path) return await completedFileAt(path);
     const chosen = metadata?.files.find(({ index }) => index === fileIndex);
     if (fileIndex >= 0 && !chosen) return null;
     const directory = downloadDirectory ?? (await publicDownloadDirectory());
@@ -47,6 +46,12 @@ export async function findReusableDownload(
     log(`Unable to reuse completed torrent download: ${errorText(error)}`);
     return null;
   }
+}
+
+/** The one that is streamed when none is chosen; -1: none. */
+function indexOfFilm(files: readonly TarvixTorrentFile[]): number {
+  const [largest] = files.filter(({ isVideo }) => isVideo).sort((a, b) => b.length - a.length);
+  return largest?.index ?? -1;
 }
 
 /** Null when nothing is there any more. */

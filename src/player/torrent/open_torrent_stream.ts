@@ -3,6 +3,7 @@ import { mergedTorrentConfiguration } from "../settings/global_configuration.ts"
 import { globalSettings } from "../settings/global_settings.ts";
 import type { TarvixDataSource } from "../sources/data_source.ts";
 import { findReusableDownload } from "./completed_download.ts";
+import { withFolderOfQueuedTorrent } from "./folder_of_queued_torrent.ts";
 import type { TorrentStreamListener } from "./torrent_streams.ts";
 
 interface OpenTorrentOptions extends TorrentStreamListener {
@@ -16,7 +17,8 @@ export async function openTorrentStream(
   source: TarvixDataSource,
   { startMs, signal, ...listener }: OpenTorrentOptions,
 ): Promise<string> {
-  const torrentConfiguration = mergedTorrentConfiguration(await globalSettings.load(), source.torrentConfiguration);
+  const settings = mergedTorrentConfiguration(await globalSettings.load(), source.torrentConfiguration);
+  const torrentConfiguration = await withFolderOfQueuedTorrent({ url: source.url, torrentConfiguration: settings });
   const finished = await findReusableDownload({ url: source.url, torrentConfiguration });
   if (finished) return finished.location;
   const streams = find("torrentStreams");

@@ -1,6 +1,7 @@
 import { findOrNull } from "../../services/registry.ts";
 import type {
   TarvixTorrentDownloadStatus,
+  TarvixTorrentFile,
   TarvixTorrentMetadata,
   TarvixTorrentPeerStats,
   TarvixTorrentProgress,
@@ -58,6 +59,8 @@ export interface TorrentStreams {
 
 /** A torrent in the queue of downloads. */
 export interface QueuedTorrent {
+  /** Empty until they are known. */
+  readonly files: readonly TarvixTorrentFile[];
   readonly downloadDirectory: string;
   readonly storageKey: string;
   /** Where the finished files lie, by their index in the torrent. */

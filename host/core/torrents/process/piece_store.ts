@@ -49,10 +49,10 @@ export class PieceStore implements ChunkStore {
 
   /** Whether whole copies have every byte of a piece, or are going to when it comes. */
   isInCopies(index: number, when: "now" | "later" = "now"): boolean {
-    let covered = 0;
-    for (const { copy } of this.copiesWith(index)) {
-      if (when === "later" || copy.has(index)) covered += copy.partOf(index).length;
-    }
+    const copies = this.copiesWith(index).filter(({ copy }) => when === "later" || copy.has(index));
+    // Two folders may each have one of the same file
+    const files = new Map(copies.map(({ copy }) => [copy.file, copy.partOf(index).length]));
+    const covered = files.values().reduce((sum, length) => sum + length, 0);
     return covered > 0 && covered + this.#paddingIn(index) >= lengthOfPiece(this.#contents!, index);
   }
 
