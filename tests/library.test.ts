@@ -85,7 +85,7 @@ test("what has an address or lies on the device is opened from the downloads: pl
     for (const name of [...folders.splice(0), "Sierra #1.mp4"]) {
       await page.locator(".folder-chooser").getByText(name, { exact: true }).click();
     }
-    await page.locator(".open-media__name", { hasText: "Sierra #1.mp4" }).waitFor();
+    await expect.poll(() => page.getByRole("dialog").last().getByRole("textbox").inputValue()).toBe("Sierra #1.mp4");
   };
 
   for (const choose of [address, file]) {

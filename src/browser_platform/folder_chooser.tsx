@@ -44,6 +44,7 @@ export function choosePath(peer: PagePeer, { title, show, path = null }: Chooser
     content: (handle) => (
       <FolderContent
         view={view.value}
+        show={show}
         failed={failed.value}
         open={(next) => void open(next)}
         choose={(file) => handle.close(file)}
@@ -68,16 +69,18 @@ export function choosePath(peer: PagePeer, { title, show, path = null }: Chooser
 
 interface FolderContentProps {
   readonly view: FolderView | null;
+  readonly show: ShownFiles;
   readonly failed: boolean;
   open(path: string | null): void;
   choose(file: string): void;
 }
 
-function FolderContent({ view, failed, open, choose }: FolderContentProps) {
+function FolderContent({ view, show, failed, open, choose }: FolderContentProps) {
   // A folder that opens takes the place of the button that led to it
   const first = useFocusNode();
   useLayoutEffect(() => first.requestFocus(), [view?.path]);
   if (!view) return <div class="folder-chooser">{failed && pick("No se pudo abrir.", "It could not be opened.")}</div>;
+  const hint = show === "folders" ? hintForFolder(view) : view.entries.length === 0 && nothingHere();
   return (
     <div class="folder-chooser">
       {view.path !== null && (
@@ -91,7 +94,7 @@ function FolderContent({ view, failed, open, choose }: FolderContentProps) {
       <p class="folder-chooser__place">
         {failed ? pick("Esa carpeta no se pudo abrir.", "That folder could not be opened.") : view.path}
       </p>
-      {view.entries.length === 0 && <p>{pick("Aquí no hay nada que elegir.", "There is nothing to choose here.")}</p>}
+      {hint && <p>{hint}</p>}
       {view.entries.map(({ path, name, isFolder }, place) => (
         <FocusTile
           key={path}
@@ -106,6 +109,24 @@ function FolderContent({ view, failed, open, choose }: FolderContentProps) {
       ))}
     </div>
   );
+}
+
+function nothingHere(): string {
+  return pick("Aquí no hay nada que elegir.", "There is nothing to choose here.");
+}
+
+/** Whether the folder itself can be chosen is told wherever it could be doubted; null where it couldn't. */
+function hintForFolder({ path, canChoose, entries }: FolderView): string | null {
+  if (path === null) return pick("Abre una carpeta para poder elegirla.", "Open a folder to be able to choose it.");
+  if (!canChoose) {
+    return pick(
+      "Aquí hay también datos privados. Elige una carpeta de dentro.",
+      "There is private data here too. Choose a folder inside this one.",
+    );
+  }
+  return entries.length === 0
+    ? pick("No hay más carpetas dentro de esta.", "There are no folders inside this one.")
+    : null;
 }
 
 /** The folders whose media the library shows; each can be taken away, and further ones added. */

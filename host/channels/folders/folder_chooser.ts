@@ -47,7 +47,8 @@ export function createFolderChooserHandlers(
   };
 
   return {
-    async browse({ path, show }) {
+    async browse({ path: wanted, show }) {
+      const path = wanted?.startsWith("content://") ? await places.resolve(wanted).catch(() => null) : wanted;
       const start = path === null ? null : await check(path).catch(() => null);
       const folder = start === null ? null : path;
       if (folder === null) {

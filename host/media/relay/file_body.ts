@@ -33,7 +33,7 @@ const TYPES: Record<string, string> = {
 /** Reads a file the way a static server answers it: whole, or the one range asked for. */
 export async function readFileRange(path: string, range: string | undefined, method: string): Promise<FileAnswer> {
   const file = await open(path).catch((error: NodeJS.ErrnoException) => {
-    throw new MediaFault(error.code === "ENOENT" ? "http_404" : "unreachable", error.code);
+    throw new MediaFault(error.code === "ENOENT" ? "gone" : "unreachable", error.code);
   });
   try {
     const stats = await file.stat();

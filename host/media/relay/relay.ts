@@ -74,7 +74,7 @@ export class Relay {
 
   async #serveFile(source: RegisteredSource, request: IncomingMessage, response: ServerResponse): Promise<void> {
     const path = source.url;
-    if (!(await this.#options.allowFile(path))) throw new MediaFault("http_403", "file not allowed");
+    if (!(await this.#options.allowFile(path))) throw new MediaFault("forbidden");
     const answer = await readFileRange(path, request.headers.range, request.method ?? "GET");
     try {
       this.#keepLength(source, answer.length);
@@ -334,12 +334,14 @@ async function textOf(body: IncomingMessage, maxBytes: number): Promise<string> 
   return Buffer.concat(pieces).toString("utf8");
 }
 
+const STATUSES: Readonly<Record<string, number>> = { forbidden: 403, gone: 404, timeout: 504 };
+
 export function answerFault(response: ServerResponse, fault: MediaFault): void {
   if (response.headersSent) {
     response.destroy();
     return;
   }
   const refused = /^http_(\d+)$/.exec(fault.code);
-  const status = refused ? Number(refused[1]) : fault.code === "timeout" ? 504 : 502;
+  const status = refused ? Number(refused[1]) : (STATUSES[fault.code] ?? 502);
   response.writeHead(status, { ...HARMLESS, "x-media-fault": fault.code, "content-length": "0" }).end();
 }

@@ -41,6 +41,18 @@ const failures: Record<Failure, { name: string; number: number; spanish: string;
     spanish: "El archivo cambió durante la reproducción",
     english: "The file changed during playback",
   },
+  gone: {
+    name: "ERROR_CODE_IO_FILE_NOT_FOUND",
+    number: 2007,
+    spanish: "El archivo ya no está donde estaba. Se movió o se eliminó",
+    english: "The file is no longer where it was. It was moved or deleted",
+  },
+  forbidden: {
+    name: "ERROR_CODE_IO_NO_PERMISSION",
+    number: 2008,
+    spanish: "La aplicación no tiene acceso a este archivo",
+    english: "The application has no access to this file",
+  },
   not_media: {
     name: "ERROR_CODE_PARSING_NOT_MEDIA",
     number: 3001,
@@ -118,6 +130,5 @@ export function errorOfFault(code: string): MediaError | Superseded {
 export function errorOfCall(error: unknown): MediaError | Superseded {
   if (error instanceof MediaError || error instanceof Superseded) return error;
   if (!(error instanceof PlatformError)) return new MediaError("unreachable");
-  if (error.code === "forbidden") return new MediaError("http", 403);
-  return error.code === "not_found" ? new MediaError("http", 404) : errorOfFault(error.code);
+  return errorOfFault(error.code === "not_found" ? "gone" : error.code);
 }

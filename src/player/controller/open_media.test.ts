@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { platform } from "../../platform/index.ts";
 import { currentSnackBar } from "../../ui_kit/overlays/messages.ts";
+import type { TarvixDataSource } from "../sources/data_source.ts";
 import { memorySubtitleSource } from "../subtitles/subtitle_source.ts";
 import { type OpenMediaEntry, type OpenMediaOptions, promptAndOpenMedia } from "./open_media.ts";
 import type { TarvixController } from "./tarvix_controller.ts";
@@ -61,8 +63,30 @@ test("without a player it opens in a new one, unless somebody else takes it", as
   expect(taken).toEqual(["play B", "play b.mp4", "cast b.mp4", "download b.mp4", "download My film"]);
 });
 
-test("what can't be read is refused with its reason", async () => {
-  expect(await prompt({ input: " " })).toBeNull();
-  expect(currentSnackBar.value?.options.text).toBe("Video can't be played: Media source cannot be empty.");
+test("an address may be typed without its beginning, and a path when its file may be opened", async () => {
+  const { directories, files } = platform();
+  const path = `${directories.temporary}/film.mp4`;
+  await files.write(path, "film");
+  const typed: Record<string, string> = {
+    "www.example.com/a.mp4": "https://www.example.com/a.mp4",
+    "films.example/b.mp4?c": "https://films.example/b.mp4?c",
+    "192.168.1.5:8080/a.mp4": "http://192.168.1.5:8080/a.mp4",
+    [path]: path,
+  };
+  const opened: string[] = [];
+  const onPlay = async ({ url }: TarvixDataSource) => opened.push(url) > 0;
+  for (const input of Object.keys(typed)) await prompt({ input }, { onPlay });
+  expect(opened).toEqual(Object.values(typed));
+});
+
+test.each([
+  [" ", "Media source cannot be empty."],
+  ["hola", "This is neither a link nor a file. Choose a file with “Browse”."],
+  ["/etc/passwd", "This file can only be opened by choosing it with “Browse”."],
+  ["TEMPORARY/gone.mkv", "There is no file there. Look for it with “Browse”."],
+  ["TEMPORARY/gone.torrent", "There is no file there. Look for it with “Browse”."],
+])("%j is refused with its reason", async (input, reason) => {
+  expect(await prompt({ input: input.replace("TEMPORARY", platform().directories.temporary) })).toBeNull();
+  expect(currentSnackBar.value?.options.text).toBe(`Video can't be played: ${reason}`);
   currentSnackBar.value?.close();
 });

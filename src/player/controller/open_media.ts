@@ -7,6 +7,7 @@ import { loadPlaybackProgress } from "../memory/playback_progress.ts";
 import { resumePosition, type TarvixDataSource } from "../sources/data_source.ts";
 import { parseMediaSource } from "../sources/parse_media_source.ts";
 import { isLocalMediaPath } from "../sources/source_kinds.ts";
+import { checkTypedFile, completeAddress } from "../sources/typed_place.ts";
 import { discoverSubtitlesBesideFile } from "../subtitles/discover_subtitles.ts";
 import type { TarvixSubtitlesSource } from "../subtitles/subtitle_source.ts";
 import { TarvixController } from "./tarvix_controller.ts";
@@ -71,17 +72,23 @@ export async function promptAndOpenMedia(options: OpenMediaOptions): Promise<Tar
   const entry = await (controller ? controller.holdControlsDuring(ask) : ask());
   if (!entry || signal.aborted) return null;
   try {
-    return await openEntry(entry, options);
+    return await openEntry({ ...entry, input: completeAddress(entry.input) }, translations, options);
   } catch (error) {
     if (!signal.aborted) showSnackBar({ text: `${translations.playbackErrorText}: ${errorText(error)}` });
     return null;
   }
 }
 
-async function openEntry(entry: OpenMediaEntry, options: OpenMediaOptions): Promise<TarvixController | null> {
+async function openEntry(
+  entry: OpenMediaEntry,
+  { browseText }: TarvixTranslations,
+  options: OpenMediaOptions,
+): Promise<TarvixController | null> {
   const { controller, onCast, onDownload, onPlay, screens, signal } = options;
   const resolved = await resolve(entry, options);
-  const source = await withSubtitles(resolved ?? (await parse(entry, controller ?? null)), entry);
+  const parsed = resolved ?? (await parse(entry, controller ?? null));
+  if (!entry.name && !/^(magnet|https?):/i.test(parsed.url)) await checkTypedFile(parsed.url, browseText);
+  const source = await withSubtitles(parsed, entry);
   const resolvedTitle = resolved?.notificationConfiguration.title?.trim() || null;
   const label = mediaEntryLabel(entry);
   if (entry.action === "cast" && onCast) {

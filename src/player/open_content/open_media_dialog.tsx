@@ -48,8 +48,14 @@ export function showOpenMediaDialog(question: OpenMediaQuestion): Promise<OpenMe
           <TextField
             kind="url"
             label={translations.openMediaHintText}
-            leading={<LinkIcon size={20} aria-hidden="true" />}
-            value={entry.value.input}
+            leading={
+              entry.value.name ? (
+                <VideoFileIcon size={20} aria-hidden="true" />
+              ) : (
+                <LinkIcon size={20} aria-hidden="true" />
+              )
+            }
+            value={entry.value.name ?? entry.value.input}
             autofocus
             onInput={(input) => {
               // What was picked is forgotten with its place
@@ -59,12 +65,6 @@ export function showOpenMediaDialog(question: OpenMediaQuestion): Promise<OpenMe
           />
           <PillButton icon={FolderOpenIcon} label={translations.browseText} onTap={() => void browse(dialog)} />
         </div>
-        {entry.value.name && (
-          <p class="open-media__name">
-            <VideoFileIcon size={18} aria-hidden="true" />
-            {entry.value.name}
-          </p>
-        )}
         <small>HLS · DASH · MP4 · MP3 · TORRENT · MAGNET</small>
         <OtherWays question={question} take={(action) => submit(dialog, action)} />
       </div>

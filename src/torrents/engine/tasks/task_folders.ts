@@ -25,19 +25,6 @@ export function defaultTorrentDisplayName(source: string): string {
   return last.trim() === "" ? "Torrent" : percentDecoded(last);
 }
 
-/** As the user knows the folder: the address of a granted one hides its path. */
-export function torrentDirectoryLabel(directory: string): string {
-  if (!/^content:\/\//i.test(directory)) return directory;
-  const segment = URL.parse(directory)?.pathname.split("/").filter(Boolean).at(-1);
-  if (!segment) return directory;
-  try {
-    const label = decodeURIComponent(segment);
-    return label.slice(label.indexOf(":") + 1);
-  } catch {
-    return directory;
-  }
-}
-
 interface TaskFolder {
   readonly directory: string;
   readonly folderName: string;

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { storedTasksText, tasksFromStoredText } from "./stored_tasks.ts";
-import { defaultTorrentDisplayName, torrentDirectoryLabel, torrentFolderName } from "./task_folders.ts";
+import { defaultTorrentDisplayName, torrentFolderName } from "./task_folders.ts";
 import { allSelectedFilesCompleted, taskProgress } from "./task_values.ts";
 import type { TorrentDownloadTask } from "./torrent_download_task.ts";
 import { torrentMediaIds } from "./torrent_media_ids.ts";
@@ -85,12 +85,6 @@ test.each([
   ["/a/100%.torrent", "100%.torrent"],
   ["https://host/", "Torrent"],
 ])("%s is called %s", (source, name) => expect(defaultTorrentDisplayName(source)).toBe(name));
-
-test.each([
-  ["content://tree/primary%3ADownload%2FMovies", "Download/Movies"],
-  ["content://lumora", "content://lumora"],
-  ["/a:b", "/a:b"],
-])("the folder %s shows as %s", (directory, label) => expect(torrentDirectoryLabel(directory)).toBe(label));
 
 test("the player's memory of a file is found under all its names", () => {
   expect(torrentMediaIds({ ...task, files: [file] })).toEqual([

@@ -1,4 +1,5 @@
 import { useLayoutEffect } from "preact/hooks";
+import { useReadablePath } from "../../../player/settings/use_readable_path.ts";
 import { formatByteSize } from "../../../shared/file_size_text.ts";
 import {
   AddIcon,
@@ -17,7 +18,6 @@ import {
   useFocusNode,
 } from "../../../ui_kit/index.ts";
 import { availableBytes } from "../../engine/tasks/storage_status.ts";
-import { torrentDirectoryLabel } from "../../engine/tasks/task_folders.ts";
 import type { NewTorrentTask } from "../../engine/tasks/torrent_downloads.ts";
 import type { TorrentToAdd } from "../../engine/tasks/torrent_downloads_page.ts";
 import { StorageFigures } from "../storage/storage_figures.tsx";
@@ -89,6 +89,7 @@ function Choices({ torrent }: { readonly torrent: NewTorrent }) {
   const { metadata, directory } = torrent.found.value!;
   const { files } = metadata;
   const selection = torrent.selection.value;
+  const readableDirectory = useReadablePath(directory);
   const selectFiles = async () => {
     const chosen = await chooseTorrentFiles(files, selection);
     if (chosen) torrent.select(chosen);
@@ -105,7 +106,7 @@ function Choices({ torrent }: { readonly torrent: NewTorrent }) {
       <div class="add-torrent__rows">
         <ChoiceRow
           title={pick("Guardar en", "Save to")}
-          value={torrentDirectoryLabel(directory)}
+          value={readableDirectory}
           action={pick("CAMBIAR", "CHANGE")}
           onTap={() => void telling(torrent.chooseDirectory())}
         />

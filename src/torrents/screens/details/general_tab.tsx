@@ -1,14 +1,15 @@
+import { useReadablePath } from "../../../player/settings/use_readable_path.ts";
 import { formatByteSize } from "../../../shared/file_size_text.ts";
 import { localTimeText } from "../../../shared/local_time_text.ts";
 import { pick } from "../../../ui_kit/index.ts";
-import { torrentDirectoryLabel } from "../../engine/tasks/task_folders.ts";
 import { selectedFiles } from "../../engine/tasks/task_values.ts";
 import type { TorrentDownloadTask } from "../../engine/tasks/torrent_download_task.ts";
 import { torrentFaultText } from "../../engine/torrent_fault_text.ts";
 
 export function GeneralTab({ task }: { readonly task: TorrentDownloadTask }) {
+  const directory = useReadablePath(task.downloadDirectory);
   const rows = [
-    [pick("Ruta de guardado", "Save path"), torrentDirectoryLabel(task.downloadDirectory)],
+    [pick("Ruta de guardado", "Save path"), directory],
     [pick("Tamaño seleccionado", "Selected size"), formatByteSize(task.totalBytes)],
     [pick("Archivos", "Files"), `${selectedFiles(task).length} / ${task.files.length}`],
     [pick("Descarga secuencial", "Sequential download"), task.sequentialDownload ? pick("Sí", "Yes") : "No"],
