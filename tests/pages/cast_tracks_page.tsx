@@ -34,7 +34,7 @@ export function ask(question: Partial<TrackQuestion>) {
     audioTracks: [],
     hlsSubtitleTracks: [],
     item: null,
-    bottomInset: 0,
+    bottomInset: () => 0,
     protocol: "googleCast",
     signal: new AbortController().signal,
     ...question,

@@ -73,7 +73,7 @@ export class CastDelivery {
     const { tracks, receiver, bottomInset } = this.#parts;
     return tracks.pickCastTracks({
       ...question,
-      bottomInset: bottomInset(),
+      bottomInset,
       protocol: receiver.session.peek().protocol,
     });
   }

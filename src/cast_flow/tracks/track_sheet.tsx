@@ -31,7 +31,7 @@ interface TrackSheetOptions {
   readonly preference: CastTrackPreference | null;
   /** Names the title, so that its translations are kept; null when it has none. */
   readonly mediaKey: string | null;
-  readonly bottomInset: number;
+  readonly bottomInset: () => number;
   readonly protocol: CastProtocol;
   /** Nobody waits for the answer any more. */
   readonly signal: AbortSignal;

@@ -11,8 +11,8 @@ export interface BottomSheetOptions<T> {
   readonly maxWidth?: number;
   /** Greatest share of the screen's height, 0 to 1; default 0.9. */
   readonly heightShare?: number;
-  /** Room left free below, such as for the cast bars. */
-  readonly bottomInset?: number;
+  /** Room left free below, such as for the cast bars; a function, where that changes while the sheet is open. */
+  readonly bottomInset?: number | (() => number);
   readonly barrierColor?: string;
   readonly dismissible?: boolean;
   /** For a look of its own. */
@@ -32,7 +32,11 @@ export function showBottomSheet<T = void>(options: BottomSheetOptions<T>): Overl
         aria-modal="true"
         aria-label={label}
         tabIndex={-1}
-        style={{ maxWidth: px(maxWidth), maxHeight: `${heightShare * 100}%`, marginBottom: px(bottomInset) }}
+        style={{
+          maxWidth: px(maxWidth),
+          maxHeight: `${heightShare * 100}%`,
+          marginBottom: px(typeof bottomInset === "function" ? bottomInset() : bottomInset),
+        }}
       >
         <SheetHandle close={() => handle.close()} />
         <div class="bottom-sheet__content">{options.content(handle)}</div>
