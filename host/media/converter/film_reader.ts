@@ -1,3 +1,4 @@
+import { AV_CODEC_ID_MPEG4 } from "node-av/constants";
 import type { Packet, Stream } from "node-av/lib";
 import { MediaFault } from "../media_fault.ts";
 import { streamsOf } from "./describe_tracks.ts";
@@ -18,6 +19,8 @@ const LATEST_SOUND_MS = 3000;
 /** All sound of a segment may come after all its pictures. */
 const IN_SEGMENTS = /^(hls|dash)/;
 const LONGEST_SEGMENT_MS = 15_000;
+/** In place of a picture that came with the one before; after a key frame it is told to be another one. */
+const LARGEST_PLACEHOLDER_BYTES = 8;
 /** Lengths told by containers are not exact. */
 const MOST_MISSING_MS = 8000;
 /** These tell their length at their beginning, where it stays when the rest is cut off. */
@@ -124,7 +127,8 @@ export class FilmReader {
 
   /** False when the reading has begun after the key frame that is needed. */
   async #gather(placeMs: number, isWholeWay: boolean): Promise<boolean> {
-    const lead = this.#streams[0]!.index;
+    const { index: lead, codecpar } = this.#streams[0]!;
+    const smallestKey = codecpar.codecId === AV_CODEC_ID_MPEG4 ? LARGEST_PLACEHOLDER_BYTES + 1 : 0;
     let hasKey = false;
     for (;;) {
       const packet = await this.#read();
@@ -132,7 +136,7 @@ export class FilmReader {
       const timeMs = this.#timeOf(packet, "pts");
       if (timeMs === null) continue;
       const isLead = packet.streamIndex === lead;
-      if (isLead && packet.isKeyframe) {
+      if (isLead && packet.isKeyframe && packet.size >= smallestKey) {
         const isInTime = timeMs <= placeMs + ROUNDING_MS;
         if (!isInTime && !hasKey && !isWholeWay) {
           this.#order.clear();
