@@ -82,7 +82,8 @@ export class PlayerPageController {
     this.#playback = new TitlePlayback({ options, players, onStarted: (attempt) => this.#noteStart(attempt) });
     const { status, attempts, failover } = this.#playback;
     this.#torrentFiles = new TorrentFileSwitcher({
-      choose: (question) => this.#fullScreen.appInFront.during(() => this.#views.chooseTorrentFile(question)),
+      inFront: (action) => this.#fullScreen.appInFront.during(action),
+      choose: (question) => this.#views.chooseTorrentFile(question),
       replay: (option) => void attempts.startPlaybackAttempt(option, false, 0),
     });
     this.#episodes = new PlayerEpisodes({

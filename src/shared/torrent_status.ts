@@ -113,8 +113,9 @@ export function progressFraction({ downloadedBytes, totalBytes }: TarvixTorrentD
   return totalBytes < 1 ? 0 : Math.min(1, Math.max(0, downloadedBytes / totalBytes));
 }
 
-export function isOutOfSpace({ state }: TarvixTorrentDownloadStatus): boolean {
-  return state === "insufficientSpace" || state === "cacheInsufficientSpace";
+/** The film has no room, or its whole copy couldn't be kept. */
+export function isStorageFault({ state }: TarvixTorrentDownloadStatus): boolean {
+  return state === "insufficientSpace" || state === "cacheInsufficientSpace" || state.startsWith("failed:");
 }
 
 /** Those that can be chosen and played. */

@@ -3,6 +3,7 @@ import type { PlaybackPlace, TorrentStreamListener, TorrentStreams } from "../..
 import { put } from "../../services/registry.ts";
 import { ItemBox } from "../../shared/messages/index.ts";
 import type { TarvixTorrentMetadata } from "../../shared/torrent_status.ts";
+import { NoTorrentSpace } from "../../torrents/engine/no_torrent_space.ts";
 import type { TorrentFileQuestion } from "../page_views.ts";
 import { createScriptedTitle } from "../testing/scripted_title.ts";
 import { torrentStatusLine } from "./torrent_status_line.ts";
@@ -70,6 +71,9 @@ test("a torrent plays from its local address, another video of it from its begin
   await title.report({ type: "progress", positionMs: 600_000, durationMs: 6_000_000, bufferedMs: 0 });
   question.resolve(0);
   await vi.waitFor(() => expect(asked).toEqual(["start -1", "start 0"]));
+  // The video before waits behind the application
+  expect(title.controller!.status.value).toBe("loading");
+  expect(title.calls).not.toContain("resume");
   starting.resolve("http://127.0.0.1:1/second");
   await vi.waitFor(() => expect(title.launches).toHaveLength(2));
   expect(title.launches[1]!.startPositionMs).toBe(0);
@@ -89,12 +93,25 @@ test("a page that is closed while the torrent starts leaves nothing running, how
   expect(title.launches).toEqual([]);
 });
 
-test("a torrent without a video says so", async () => {
+const noSpace = {
+  sourceUrl: magnet,
+  generation: 1,
+  state: "cacheInsufficientSpace",
+  downloadedBytes: 2 ** 29,
+  totalBytes: 2 ** 30,
+  path: "",
+};
+
+test.each([
+  [new Error("The torrent has no streamable files"), /^No playable video/],
+  [new NoTorrentSpace("full", noSpace), /^Not enough space for the torrent cache: 0.50 GiB available, 1.00 GiB/],
+  [new Error("Torrents of version 2 alone are not supported."), /^Torrents of version 2/],
+])("a torrent that can't be played says why: %s", async (error, text) => {
   void title.play(film, [magnet]);
   await vi.waitFor(() => expect(asked).toEqual(["start -1"]));
-  starting.reject(new Error("The torrent has no streamable files"));
+  starting.reject(error);
   await vi.waitFor(() => expect(title.controller!.status.value).toBe("failedManual"));
-  expect(title.controller!.errorDetail.value).toMatch(/^No playable video/);
+  expect(title.controller!.errorDetail.value).toMatch(text);
 });
 
 test.each([

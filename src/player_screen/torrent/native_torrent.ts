@@ -1,13 +1,15 @@
 import { UnusableSource } from "../../content_engine/sources/media_probe.ts";
 import type { TarvixDataSource } from "../../player/sources/data_source.ts";
 import { openTorrentStream } from "../../player/torrent/open_torrent_stream.ts";
-import { magnetFailureText } from "../../player/torrent/torrent_failure.ts";
+import { magnetFailureText, storageFaultText } from "../../player/torrent/torrent_failure.ts";
 import { torrentStreams } from "../../player/torrent/torrent_streams.ts";
 import { fileAddress } from "../../player/video/engine_source.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { NativeSubtitleEntry } from "../../shared/native_player.ts";
 import {
+  isStorageFault,
   isSubtitleReady,
+  type TarvixTorrentDownloadStatus,
   type TarvixTorrentPeerStats,
   type TarvixTorrentSubtitle,
 } from "../../shared/torrent_status.ts";
@@ -32,6 +34,7 @@ export class NativeTorrent {
   readonly #medium: WatchedMedium;
   readonly #ended = new AbortController();
   readonly #offered = new Set<string>();
+  readonly #toldFaults = new Set<string>();
   #statsSentAt = 0;
   #stopListening = () => {};
 
@@ -72,7 +75,7 @@ export class NativeTorrent {
     const stop = torrentStreams()?.listen({
       onPeerStats: (stats) => this.#forwardStats(stats),
       onSubtitle: (subtitle) => this.#offerSubtitle(subtitle),
-      onDownloadStatus() {},
+      onDownloadStatus: (status) => this.#tellFault(status),
     });
     this.#stopListening = stop ?? this.#stopListening;
   }
@@ -104,6 +107,13 @@ export class NativeTorrent {
       fileBytes: file,
       totalBytes: total,
     });
+  }
+
+  /** Each once: the engine repeats what is wrong. */
+  #tellFault(status: TarvixTorrentDownloadStatus): void {
+    if (!isStorageFault(status) || this.#toldFaults.has(status.state)) return;
+    this.#toldFaults.add(status.state);
+    void showNativeMessage(storageFaultText(status)).catch(() => {});
   }
 
   #offerSubtitle(subtitle: TarvixTorrentSubtitle): void {

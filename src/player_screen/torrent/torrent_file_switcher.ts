@@ -5,6 +5,8 @@ import { type TarvixTorrentFile, type TarvixTorrentMetadata, videoFiles } from "
 import type { TorrentFileQuestion } from "../page_views.ts";
 
 export interface TorrentFileSwitchHost {
+  /** Keeps what plays waiting behind the application until the action has ended. */
+  inFront(action: () => Promise<void>): Promise<void>;
   /** Null: nothing was chosen. */
   choose(question: TorrentFileQuestion): Promise<number | null>;
   /** Plays the torrent's chosen file from its beginning. */
@@ -61,17 +63,20 @@ export class TorrentFileSwitcher {
     const [option, metadata, playing] = [this.#option, this.#metadata.peek(), this.#playing];
     if (this.#isAsking || !option?.url || !metadata || !playing || !this.hasMultipleFiles.peek()) return;
     this.#isAsking = true;
+    const { url } = option;
     try {
-      const chosen = await this.#host.choose({
-        torrentName: metadata.name,
-        files: this.#videos,
-        currentIndex: playing.index,
-        largestIndex: this.#largest!.index,
+      await this.#host.inFront(async () => {
+        const chosen = await this.#host.choose({
+          torrentName: metadata.name,
+          files: this.#videos,
+          currentIndex: playing.index,
+          largestIndex: this.#largest!.index,
+        });
+        if (chosen === null || chosen === playing.index || url !== this.#option?.url) return;
+        log(`Cambiando el archivo torrent ${playing.index} por el archivo elegido ${chosen}.`);
+        this.#fileIndexByUrl.set(url, chosen);
+        this.#host.replay(option);
       });
-      if (chosen === null || chosen === playing.index || option.url !== this.#option?.url) return;
-      log(`Cambiando el archivo torrent ${playing.index} por el archivo elegido ${chosen}.`);
-      this.#fileIndexByUrl.set(option.url, chosen);
-      this.#host.replay(option);
     } catch (error) {
       log(`No se pudo abrir el archivo elegido del torrent: ${errorText(error)}`);
     } finally {

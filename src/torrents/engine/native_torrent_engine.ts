@@ -19,6 +19,7 @@ import {
   SafCopy,
 } from "./complete_copy.ts";
 import { prepareEngineSwitch } from "./engine_switch.ts";
+import { NoTorrentSpace } from "./no_torrent_space.ts";
 import { readTorrentMetadata } from "./read_metadata.ts";
 import { torrentMetadata, torrentPeerStats, torrentProgress, torrentSubtitle } from "./status_models.ts";
 import {
@@ -357,7 +358,10 @@ export class NativeTorrentEngine {
       session.outcome.resolve(status.streamUrl);
     });
     const stopErrors = signalStream("TorrentErrorSignal").listen(({ id, message }) => {
-      if (isMeant(id)) session.outcome.reject(new Error(message));
+      if (!isMeant(id)) return;
+      const status = this.#lastDownloadStatus;
+      const isFull = status?.state === "cacheInsufficientSpace";
+      session.outcome.reject(isFull ? new NoTorrentSpace(message, status) : new Error(message));
     });
     const stopMetadata = signalStream("TorrentMetadataSignal").listen((metadata) => {
       if (isMeant(metadata.id)) start.onMetadata?.(torrentMetadata(metadata));

@@ -34,6 +34,15 @@ const faults: Readonly<Record<string, (message: string) => string>> = {
 
 /** For the message of a failed lookup or download; an unknown one stays as it is. */
 export function torrentFaultText(message: string): string {
-  const reason = message.replace(/^failed: /, "");
-  return faults[reason]?.(reason) ?? reason;
+  return knownTorrentFault(message) ?? reasonIn(message);
+}
+
+/** Null for a message that has no text of its own. */
+export function knownTorrentFault(message: string): string | null {
+  const reason = reasonIn(message);
+  return faults[reason]?.(reason) ?? null;
+}
+
+function reasonIn(message: string): string {
+  return message.replace(/^failed: /, "");
 }

@@ -40,10 +40,13 @@ export class StreamSession {
   #window: PlayWindow | null = null;
   #file: TorrentFile | null = null;
   #isReady = false;
+  /** The whole copy takes what arrives. */
+  #isCopied: boolean;
   #address = "";
 
   constructor(start: Start, tools: SessionTools) {
     this.#start = start;
+    this.#isCopied = start.completeDownload;
     this.#tools = tools;
     this.#cache = new StreamCache(start.cacheDir);
     this.#running = this.#run().catch((error) => {
@@ -184,7 +187,7 @@ export class StreamSession {
           await this.#cache.makeRoom(0);
           free = await window.measureSpace();
         }
-        if (window.budget < smallest && !this.#start.completeDownload) {
+        if (window.budget < smallest && !this.#isCopied) {
           this.#reportCopy("cacheInsufficientSpace", free, smallest + Number(minFreeSpace), this.#cache.folder);
           throw new Error("There is not enough space for the torrent cache.");
         }
@@ -233,6 +236,7 @@ export class StreamSession {
           this.#reportCopy(state, downloadedBytes, totalBytes, safDocumentUri || path),
       });
     } catch (error) {
+      this.#isCopied = false;
       if (this.#ended.signal.aborted || error instanceof ReportedFailure) return;
       this.#reportCopy(`failed: ${errorText(error)}`, 0, file.length, completeDir);
     }

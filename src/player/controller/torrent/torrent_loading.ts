@@ -1,9 +1,8 @@
 import { find } from "../../../services/registry.ts";
 import { errorText, log } from "../../../shared/log.ts";
-import { pick } from "../../../ui_kit/index.ts";
 import type { TarvixDataSource } from "../../sources/data_source.ts";
 import { type CompletedDownloadMatch, findReusableDownload } from "../../torrent/completed_download.ts";
-import { magnetFailureText } from "../../torrent/torrent_failure.ts";
+import { magnetFailureText, torrentFailureText } from "../../torrent/torrent_failure.ts";
 import { torrentStreams } from "../../torrent/torrent_streams.ts";
 import { addSubtitleSource, setSubtitlesSource } from "../../tracks/subtitle_choice.ts";
 import type { VideoController } from "../../video/video_controller.ts";
@@ -53,7 +52,7 @@ export async function loadTorrent(
     if (!state.isCurrent(generation)) return false;
     log(`Torrent playback initialization failed: ${errorText(error)}`);
     clearTorrentProgress(state);
-    showFailure(state, torrentFailureText(source, error));
+    showFailure(state, source.type === "torrent" ? torrentFailureText(error) : magnetFailureText(error));
     await torrentStreams()?.stopTorrentSessionIfOwned(source.url, place);
     return false;
   }
@@ -95,14 +94,4 @@ async function withinOpeningTime(
 function showFailure(state: ControllerState, text: string): void {
   const videoController = state.requireVideoController();
   if (videoController.value.peek().errorDescription === null) videoController.report(erroneousVideoValue(text));
-}
-
-function torrentFailureText({ type }: TarvixDataSource, error: unknown): string {
-  if (type === "torrent") {
-    return pick(
-      "No se pudo preparar el torrent. Verifica la conexión con los pares e inténtalo nuevamente.",
-      "The torrent could not be prepared. Check the connection to its peers and try again.",
-    );
-  }
-  return magnetFailureText(error);
 }

@@ -1,6 +1,6 @@
 import { errorText, log } from "../../../shared/log.ts";
 import {
-  isOutOfSpace,
+  isStorageFault,
   isSubtitleReady,
   type TarvixTorrentDownloadStatus,
   type TarvixTorrentSubtitle,
@@ -10,6 +10,7 @@ import { showPlayerSettings } from "../../settings/show_player_settings.ts";
 import { isTorrent, type TarvixDataSource } from "../../sources/data_source.ts";
 import { createSubtitlesSource, type TarvixSubtitlesSource } from "../../subtitles/subtitle_source.ts";
 import { completedFileAt } from "../../torrent/completed_download.ts";
+import { storageFaultText } from "../../torrent/torrent_failure.ts";
 import { type PlaybackPlace, torrentQueue, torrentStreams } from "../../torrent/torrent_streams.ts";
 import { addSubtitleSource } from "../../tracks/subtitle_choice.ts";
 import type { ControllerState } from "../controller_state.ts";
@@ -61,7 +62,7 @@ function onTorrentDownloadStatus(state: ControllerState, status: TarvixTorrentDo
   if (!source || status.sourceUrl !== source.url) return;
   onTorrentDownload(state, status);
   if (status.state === "complete") void switchToCompletedLocalFile(state, source, status.path);
-  else if (isOutOfSpace(status) || status.state.startsWith("failed:")) showStorageNotice(state, status);
+  else if (isStorageFault(status)) showStorageNotice(state, status);
 }
 
 /** Each once: the engine repeats what is wrong. */
@@ -72,31 +73,10 @@ function showStorageNotice(state: ControllerState, status: TarvixTorrentDownload
   if (!state.hasHostView) return;
   hideSnackBar();
   showSnackBar({
-    text: storageNoticeText(status),
+    text: storageFaultText(status),
     durationMs: 8000,
     action: { label: pick("Configuración", "Settings"), run: () => void showPlayerSettings({ isOverFilm: true }) },
   });
-}
-
-function storageNoticeText({ state, downloadedBytes, totalBytes }: TarvixTorrentDownloadStatus): string {
-  const [available, required] = [downloadedBytes, totalBytes].map((bytes) => (bytes / 2 ** 30).toFixed(2));
-  switch (state) {
-    case "cacheInsufficientSpace":
-      return pick(
-        `Espacio insuficiente para la caché torrent: ${available} GiB disponibles, ${required} GiB requeridos. Libera espacio o reduce Caché por torrent / Espacio libre mínimo.`,
-        `Not enough space for the torrent cache: ${available} GiB available, ${required} GiB required. Free space or reduce Cache per torrent / Minimum free space.`,
-      );
-    case "insufficientSpace":
-      return pick(
-        `Descarga completa detenida por falta de espacio: ${available} GiB disponibles, ${required} GiB requeridos.`,
-        `Complete download stopped because storage is low: ${available} GiB available, ${required} GiB required.`,
-      );
-    default:
-      return pick(
-        "No se pudo guardar la descarga completa. Vuelve a elegir la carpeta para conceder acceso a Android; la reproducción puede continuar.",
-        "The complete download could not be saved. Select the folder again to grant Android access; playback can continue.",
-      );
-  }
 }
 
 /** The film goes on from its finished file, at the same place, and the torrent rests. */
