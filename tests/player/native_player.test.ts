@@ -144,6 +144,40 @@ test("on a phone the mini window lies below what the application asks", async ()
   await app.close();
 });
 
+test("by finger: a double tap in the middle only shows the controls; the mini window is moved and tapped large", async () => {
+  const app = await startApp({ viewport: { width: 390, height: 844 }, touch: true });
+  const { page } = app;
+  await page.getByRole("button", { name: "Omitir" }).tap();
+  const player = await openTitle(app, "Vértice");
+  await expect.poll(async () => (await playback(player)).frames).toBeGreaterThan(0);
+  const bars = player.locator(".player[data-bars]");
+  await bars.waitFor({ state: "detached" });
+  for (let tap = 0; tap < 2; tap++) await page.touchscreen.tap(195, 422);
+  await bars.waitFor();
+  expect((await playback(player)).isPaused).toBe(false);
+
+  await page.keyboard.press("i");
+  const frame = page.locator("iframe.native-player");
+  const boxOf = async () => (await frame.boundingBox())!;
+  await expect.poll(async () => (await boxOf()).width).toBeLessThan(300);
+  const { x, y, height } = await boxOf();
+  const touches = await page.context().newCDPSession(page);
+  for (const [type, byY] of [
+    ["touchStart", 0],
+    ["touchMove", -150],
+    ["touchMove", -300],
+    ["touchEnd", null],
+  ] as const) {
+    const touchPoints = byY === null ? [] : [{ x: x + 20, y: y + height - 20 + byY }];
+    await touches.send("Input.dispatchTouchEvent", { type, touchPoints });
+  }
+  await expect.poll(async () => (await boxOf()).y).toBeLessThan(y - 200);
+  const moved = await boxOf();
+  await page.touchscreen.tap(moved.x + 20, moved.y + height - 20);
+  await expect.poll(async () => (await boxOf()).width).toBe(390);
+  await app.close();
+});
+
 test("on a TV the remote's keys alone lead everywhere, and back out step by step", async () => {
   const app = await startApp({ tv: true });
   const { page } = app;

@@ -4,7 +4,6 @@ import {
   saveEnginePreference,
   type TarvixEngine,
 } from "../../player/settings/engine_preference.ts";
-import { pick } from "../../ui_kit/index.ts";
 
 /** What the settings offer; the other engines are only reached by the player itself. */
 export const offeredPlayerEngines: readonly TarvixEngine[] = ["auto", "media3"];
@@ -22,17 +21,4 @@ export async function loadPlayerEngine(): Promise<void> {
 export async function selectPlayerEngine(engine: TarvixEngine): Promise<void> {
   chosen.value = engine;
   await saveEnginePreference(engine);
-}
-
-export function playerEngineLabel(engine: TarvixEngine): string {
-  switch (engine) {
-    case "auto":
-      return pick("Automático (recomendado)", "Automatic (recommended)");
-    case "media3":
-      return pick("Alternativo", "Alternative");
-    case "vlc":
-      return "VLC";
-    case "mediaKit":
-      return "MPV";
-  }
 }

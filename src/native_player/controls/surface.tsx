@@ -30,8 +30,9 @@ export function Surface() {
       }}
       hover={() => bars.show()}
       doubleTap={(side) => {
-        const isFree = !bars.isLocked.value && !bars.panel.value && scrubber.canSeek;
-        return isFree && side !== 0 ? () => scrubber.skip(10 * side) : null;
+        if (bars.panel.value) return bars.closePanel();
+        if (side !== 0 && !bars.isLocked.value && scrubber.canSeek) scrubber.skip(10 * side);
+        else bars.show();
       }}
       drag={(half, y, height) => {
         if (bars.isLocked.value) return null;

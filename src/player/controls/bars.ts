@@ -30,12 +30,6 @@ export class Bars<PanelName extends string> {
     this.#wait();
   }
 
-  /** Until the viewer does something else. */
-  stay(): void {
-    clearTimeout(this.#timer);
-    this.#areShown.value = true;
-  }
-
   hide(): void {
     clearTimeout(this.#timer);
     this.#panels.value = [];

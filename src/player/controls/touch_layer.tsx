@@ -25,8 +25,8 @@ interface TouchLayerProps {
   readonly doubleClick: () => void;
   /** The mouse moves without a button pressed. */
   readonly hover: () => void;
-  /** What a second tap does there; null: it counts for nothing. */
-  readonly doubleTap: (side: Side) => (() => void) | null;
+  /** Also for each further tap that follows soon. */
+  readonly doubleTap: (side: Side) => void;
   /** Null: nothing there can be dragged. `y` and `height` in pixels. */
   readonly drag: (half: "left" | "right", y: number, height: number) => VerticalDrag | null;
   /** A long press; what is answered ends it. Null: it is no more than a tap. */
@@ -69,14 +69,14 @@ export function TouchLayer(props: TouchLayerProps) {
     const { left, width } = (currentTarget as HTMLElement).getBoundingClientRect();
     const share = (clientX - left) / width;
     const side = share < 1 / 3 ? -1 : share > 2 / 3 ? 1 : 0;
-    const again = props.doubleTap(side);
     const { at, side: lastSide, wasSecond } = last.current;
     const now = performance.now();
     const isSecond = side === lastSide && now - at < (wasSecond ? chainMs : doubleTapMs);
-    last.current = { at: now, side, wasSecond: isSecond && again !== null };
+    last.current = { at: now, side, wasSecond: isSecond };
     clearTimeout(timers.current.tap);
-    if (!isSecond) timers.current.tap = window.setTimeout(props.tap, again ? doubleTapMs : 0);
-    else again?.();
+    // Not at once: a second tap would meet what the first one brings under the finger
+    if (isSecond) props.doubleTap(side);
+    else timers.current.tap = window.setTimeout(props.tap, doubleTapMs);
   };
 
   return (

@@ -1,4 +1,5 @@
 import { platform } from "../../platform/index.ts";
+import { pick } from "../../ui_kit/index.ts";
 
 const playbackEngines = ["auto", "media3", "vlc", "mediaKit"] as const;
 export type TarvixEngine = (typeof playbackEngines)[number];
@@ -16,4 +17,17 @@ export function saveEnginePreference(engine: TarvixEngine): Promise<void> {
 export async function loadEnginePreference(): Promise<TarvixEngine | null> {
   const stored = await platform().preferences.getString(engineKey);
   return playbackEngines.find((engine) => engine === stored && engine !== "vlc") ?? null;
+}
+
+export function playerEngineLabel(engine: TarvixEngine): string {
+  switch (engine) {
+    case "auto":
+      return pick("Automático (recomendado)", "Automatic (recommended)");
+    case "media3":
+      return pick("Alternativo", "Alternative");
+    case "vlc":
+      return "VLC";
+    case "mediaKit":
+      return "MPV";
+  }
 }

@@ -1,8 +1,8 @@
 import type { ComponentChildren, RefObject } from "preact";
+import type { ControlsStateBase } from "../../player/controls/sets/controls_state_base.ts";
 import { lazyView, overlays } from "../../ui_kit/index.ts";
 import type { PlayerPageViews, TorrentFileQuestion } from "../page_views.ts";
 import type { PlayerPageController } from "../player_page_controller.ts";
-import type { ControlsAutoHide } from "./controls/controls_auto_hide.ts";
 import { controlsConfigurationFor } from "./controls/page_controls.tsx";
 import type { PageSheets } from "./controls/player_action_row.tsx";
 import { showEpisodesSheet } from "./episodes/episodes_sheet.tsx";
@@ -19,7 +19,7 @@ const PageControlsOverlay = lazyView(
 export class PageViews implements PlayerPageViews {
   readonly #page: PlayerPageController;
   /** Those of a TV, while they are there. */
-  readonly #controls: RefObject<ControlsAutoHide | null> = { current: null };
+  readonly #controls: RefObject<ControlsStateBase | null> = { current: null };
   #isSheetOpen = false;
 
   constructor(page: PlayerPageController) {

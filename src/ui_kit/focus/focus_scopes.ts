@@ -28,7 +28,11 @@ export function keepFocusInside(scope: HTMLElement): () => void {
 /** For when the page could be reached by nobody: the top-most dialog takes the focus that it could not have then. */
 export function focusTopDialog(): void {
   const scope = scopes.at(-1);
-  if (scope && !scope.contains(document.activeElement)) firstControl(scope).focus({ preventScroll: true });
+  if (!scope || scope.contains(document.activeElement)) return;
+  const control = firstControl(scope);
+  control.focus({ preventScroll: true });
+  // The chosen line of a long list
+  if (control !== scope) control.scrollIntoView({ block: "center" });
 }
 
 function firstControl(scope: HTMLElement): HTMLElement {

@@ -1,5 +1,6 @@
 import type { Signal } from "@preact/signals";
 import { useEffect } from "preact/hooks";
+import { playerEngineLabel } from "../../../player/settings/engine_preference.ts";
 import { showPlayerSettings } from "../../../player/settings/show_player_settings.ts";
 import { find } from "../../../services/registry.ts";
 import type { VideoScale } from "../../../shared/video_scale.ts";
@@ -17,7 +18,6 @@ import {
   loadPlayerEngine,
   offeredPlayerEngines,
   playerEngine,
-  playerEngineLabel,
   selectPlayerEngine,
 } from "../../options/player_engine.ts";
 import { confirmRestoreVideoOptions } from "../../options/restore_video_options.ts";
@@ -112,8 +112,8 @@ function VolumeBoostTile() {
     <SettingsRadioRow
       title={pick("Volumen extra por defecto", "Default volume boost")}
       description={pick(
-        "Sube el volumen de todos los videos desde que empiezan. Puedes cambiarlo en cada video desde sus ajustes; el siguiente vuelve a este valor. Por encima de 200% puede distorsionar.",
-        "Raises the volume of every video from the start. You can change it for a video from its settings; the next one goes back to this value. Above 200% it may distort.",
+        "Sube el volumen de todos los videos desde que empiezan. Por encima de 200% puede distorsionar.",
+        "Raises the volume of every video from the start. Above 200% it may distort.",
       )}
       options={volumeBoosts.map((value) => ({ value, label: volumeBoostLabel(value) }))}
       value={find("appStateController").defaultVolumeBoost.value}

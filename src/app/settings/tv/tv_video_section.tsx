@@ -1,12 +1,15 @@
 import { useEffect } from "preact/hooks";
-import { forcedQualities, type TarvixQualityFirst } from "../../../player/settings/engine_preference.ts";
+import {
+  forcedQualities,
+  playerEngineLabel,
+  type TarvixQualityFirst,
+} from "../../../player/settings/engine_preference.ts";
 import { find } from "../../../services/registry.ts";
 import { CheckCircleIcon, pick, RadioIcon, RestartIcon } from "../../../ui_kit/index.ts";
 import {
   loadPlayerEngine,
   offeredPlayerEngines,
   playerEngine,
-  playerEngineLabel,
   selectPlayerEngine,
 } from "../../options/player_engine.ts";
 import { confirmRestoreVideoOptions } from "../../options/restore_video_options.ts";

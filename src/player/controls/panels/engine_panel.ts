@@ -2,15 +2,15 @@ import { errorText } from "../../../shared/log.ts";
 import { pick, showSnackBar, VideoFileIcon } from "../../../ui_kit/index.ts";
 import { availableEngines } from "../../controller/engine/engine_choice.ts";
 import type { TarvixController } from "../../controller/tarvix_controller.ts";
-import { saveEnginePreference, type TarvixEngine } from "../../settings/engine_preference.ts";
+import { playerEngineLabel, saveEnginePreference, type TarvixEngine } from "../../settings/engine_preference.ts";
 import { showChoicePanel } from "./show_side_panel.tsx";
 
 export function showEnginePanel(controller: TarvixController): Promise<void> {
   return showChoicePanel(controller, pick("Reproductor", "Player"), () =>
     availableEngines.map((engine) => ({
       icon: VideoFileIcon,
-      label: "Media3 / ExoPlayer",
-      detail: pick("Integración nativa de Android", "Native Android integration"),
+      label: playerEngineLabel(engine),
+      detail: pick("Reproduce en la propia página", "Plays on the page itself"),
       isChosen: engine === controller.state.activeEngine.value,
       choose: () => void switchEngineFromPanel(controller, engine),
     })),

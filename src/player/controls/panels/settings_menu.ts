@@ -27,7 +27,7 @@ export function filmPanels(controller: TarvixController) {
     subtitles: { icon: SubtitlesIcon, label: texts.subtitlesText, choose: () => void showSubtitleChooser(controller) },
     quality: { icon: QualityIcon, label: texts.qualityText, choose: () => void showQualityPanel(controller) },
     audio: { icon: AudioTrackIcon, label: texts.audioText, choose: () => void showAudioPanel(controller) },
-    engine: { icon: TuneIcon, label: "Player", choose: () => void showEnginePanel(controller) },
+    engine: { icon: TuneIcon, label: pick("Reproductor", "Player"), choose: () => void showEnginePanel(controller) },
   } satisfies Record<string, Choice>;
 }
 

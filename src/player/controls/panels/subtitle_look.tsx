@@ -8,12 +8,13 @@ const colors = [
 ];
 
 interface SubtitleColorsProps {
-  /** An ARGB number; another than those on offer marks none of them. */
+  /** An ARGB number; the most similar one on offer is marked. */
   readonly color: number;
   readonly choose: (color: number) => void;
 }
 
 export function SubtitleColors({ color, choose }: SubtitleColorsProps) {
+  const marked = mostSimilarTo(color);
   return (
     <div class="subtitle-style__colors">
       {colors.map(({ argb, name }) => (
@@ -22,15 +23,21 @@ export function SubtitleColors({ color, choose }: SubtitleColorsProps) {
           type="button"
           class="swatch"
           aria-label={name()}
-          aria-pressed={argb === color}
+          aria-pressed={argb === marked}
           style={{ "--swatch": cssColor(argb) }}
           onClick={() => choose(argb)}
         >
-          {argb === color && <CheckIcon size={16} strokeWidth={3} aria-hidden="true" />}
+          {argb === marked && <CheckIcon size={16} strokeWidth={3} aria-hidden="true" />}
         </button>
       ))}
     </div>
   );
+}
+
+function mostSimilarTo(color: number): number {
+  const distance = (other: number) =>
+    [0, 8, 16].reduce((sum, shift) => sum + (((color >>> shift) & 0xff) - ((other >>> shift) & 0xff)) ** 2, 0);
+  return colors.map(({ argb }) => argb).reduce((best, argb) => (distance(argb) < distance(best) ? argb : best));
 }
 
 /** "+0.25 s": later than in the file. */

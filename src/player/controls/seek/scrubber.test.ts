@@ -1,5 +1,5 @@
 import { signal } from "@preact/signals";
-import { expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import type { ControlledPlayback } from "../controlled_playback.ts";
 import { Scrubber } from "./scrubber.ts";
 
@@ -27,6 +27,11 @@ function createSlowPlayback(wasPlaying: boolean) {
   };
   return { calls, seeks, scrubber: new Scrubber(playback) };
 }
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
 
 const settled = () => new Promise((resolve) => setTimeout(resolve));
 
@@ -58,4 +63,17 @@ test("a second drag that begins before the film has arrived doesn't leave it pau
   }
   await settled();
   expect(calls).toEqual(["pause", "1000", "5000", "play"]);
+});
+
+test("arrow keys add up to one seek, 10 s for each press, a moment after the last", () => {
+  vi.useFakeTimers();
+  vi.stubGlobal("window", globalThis);
+  const { calls, scrubber } = createSlowPlayback(true);
+  for (let press = 0; press < 8; press++) {
+    scrubber.step(1);
+    vi.advanceTimersByTime(349);
+  }
+  expect(calls).toEqual([]);
+  vi.advanceTimersByTime(1);
+  expect(calls).toEqual(["80000"]);
 });

@@ -3,17 +3,15 @@ import type { ControlledPlayback } from "../controlled_playback.ts";
 
 export type SkipHint = { direction: -1 | 1; seconds: number; key: number };
 
-const pressMs = 600;
+const stepMs = 10_000;
 /** How long after the last press of a key the video goes there. */
-const settleMs = 450;
+const settleMs = 350;
 
 /** Moving through the film: by finger, by mouse, by key, by double tap. */
 export class Scrubber {
   readonly #playback: ControlledPlayback;
   readonly #target = signal<number | null>(null);
   readonly #hint = signal<SkipHint | null>(null);
-  #presses = 0;
-  #lastPress = 0;
   #settleTimer = 0;
   #hintTimer = 0;
   #isDragged = false;
@@ -62,16 +60,11 @@ export class Scrubber {
     this.#resume();
   }
 
-  /** An arrow key, pressed or held: the longer, the further each step goes. */
+  /** An arrow key, pressed or held. */
   step(direction: -1 | 1): void {
     if (!this.canSeek) return;
-    const now = performance.now();
-    this.#presses = now - this.#lastPress < pressMs ? this.#presses + 1 : 0;
-    this.#lastPress = now;
-    const seconds = this.#presses < 4 ? 10 : this.#presses < 12 ? 20 : this.#presses < 24 ? 40 : 90;
-    const longest = Math.max(10_000, this.#playback.durationMs / 40);
     const from = this.#target.value ?? this.#playback.positionMs.value;
-    this.#target.value = this.#limited(from + direction * Math.min(seconds * 1000, longest));
+    this.#target.value = this.#limited(from + direction * stepMs);
     clearTimeout(this.#settleTimer);
     this.#settleTimer = window.setTimeout(() => this.#arrive(), settleMs);
   }
@@ -107,7 +100,6 @@ export class Scrubber {
     if (target !== null && target !== this.#followedTo) void this.#seek(target);
     this.#followedTo = null;
     this.#target.value = null;
-    this.#presses = 0;
   }
 
   async #seek(positionMs: number): Promise<void> {

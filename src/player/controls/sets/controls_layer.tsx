@@ -17,7 +17,7 @@ import "./controls_layer.css";
 interface ControlsLayerProps {
   readonly controls: ControlsStateBase;
   readonly set: "premium" | "material" | "cupertino" | "tv";
-  /** What a second tap there does; null: nothing of its own. */
+  /** What a second tap there does; null: it shows the bars. */
   readonly doubleTap: (side: Side) => (() => void) | null;
   /** The bars, which come and go together. */
   readonly children: ComponentChildren;
@@ -87,7 +87,11 @@ export function ControlsLayer({ controls, set, doubleTap, children }: ControlsLa
             }}
             doubleClick={() => isLocked || controls.toggleFullScreen()}
             hover={() => bars.show()}
-            doubleTap={(side) => (isLocked ? null : doubleTap(side))}
+            doubleTap={(side) => {
+              const own = isLocked ? null : doubleTap(side);
+              if (own) own();
+              else bars.show();
+            }}
             drag={(half, y) => {
               if (isLocked) return null;
               void adjustments.beginAdjustment(half === "left" ? "brightness" : "volume", y);

@@ -23,7 +23,7 @@ afterEach(async () => {
   await player.close();
 });
 
-test("bars come after a moment, leave 4.5 s after the last action, and wait for an open panel", async () => {
+test("bars come after a moment, leave 4.5 s after the last action, and wait for an open panel or a paused film", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   stop = controls.start();
   const shownAfter = async (ms: number) => {
@@ -41,6 +41,12 @@ test("bars come after a moment, leave 4.5 s after the last action, and wait for 
   panel.resolve();
   await closed;
   expect([await shownAfter(4499), await shownAfter(1)]).toEqual([true, false]);
+
+  controls.togglePlay();
+  controls.bars.show();
+  expect(await shownAfter(10_000)).toBe(true);
+  controls.togglePlay();
+  expect(await shownAfter(4500)).toBe(false);
   // Whoever follows the bars hears of the end of their fading
   await shownAfter(300);
   expect(events.slice(-2)).toEqual(["controlsHiddenStart", "controlsHiddenEnd"]);

@@ -39,7 +39,11 @@ export class ControlsStateBase implements ControlledPlayer {
     this.controller = controller;
     this.playback = new ControllerPlayback(controller);
     this.scrubber = new Scrubber(this.playback);
-    this.bars = new Bars(() => this.mayHide());
+    // They stay while the film stands still, but not for one that is still being opened
+    this.bars = new Bars(() => {
+      const { isPlaying, duration } = controller.displayValue.peek();
+      return !controller.areControlsHeld && (isPlaying || duration === null);
+    });
     this.adjustments = new ScreenAdjustments(controller);
   }
 
@@ -51,15 +55,12 @@ export class ControlsStateBase implements ControlledPlayer {
   /** Until the answered function is called. */
   start(): () => void {
     const { controller, bars } = this;
-    const reveal = setTimeout(() => {
-      if (controller.configuration.autoPlay || controller.displayValue.peek().isPlaying) bars.show();
-      else bars.stay();
-    }, revealAfterMs);
+    const reveal = setTimeout(() => bars.show(), revealAfterMs);
     const stops = [
       controller.onControlsVisibility((isVisible) => (isVisible ? bars.show() : bars.hide())),
       this.#tellVisibility(),
       effect(() => {
-        if (this.isFinished.value && !this.isLive) bars.stay();
+        if (this.isFinished.value && !this.isLive) bars.show();
       }),
     ];
     void this.adjustments.initScreenAdjustments();
@@ -73,17 +74,15 @@ export class ControlsStateBase implements ControlledPlayer {
     };
   }
 
-  /** Paused, the bars stay. */
   togglePlay(): void {
     this.scrubber.settle();
     const { controller, bars } = this;
     const value = controller.displayValue.peek();
+    bars.show();
     if (value.isPlaying) {
-      bars.stay();
       void attempt("pause", controller.pause());
       return;
     }
-    bars.show();
     if (!this.canPlay(value)) return;
     void attempt("play", this.#play(isPlaybackFinished(value)));
   }
@@ -119,11 +118,6 @@ export class ControlsStateBase implements ControlledPlayer {
     this.controller.toggleFullScreen();
     clearTimeout(this.#fullScreenTimer);
     this.#fullScreenTimer = setTimeout(() => this.bars.show(), fadeMs);
-  }
-
-  /** By themselves, after a while. */
-  protected mayHide(): boolean {
-    return !this.controller.areControlsHeld;
   }
 
   protected canPlay(_: VideoValue): boolean {

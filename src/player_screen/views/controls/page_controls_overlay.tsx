@@ -6,20 +6,20 @@ import { filmPanels } from "../../../player/controls/panels/settings_menu.ts";
 import { PlayPauseButton } from "../../../player/controls/play_pause_button.tsx";
 import { BottomBar } from "../../../player/controls/sets/bottom_bar.tsx";
 import { ControlsLayer } from "../../../player/controls/sets/controls_layer.tsx";
+import { ControlsStateBase } from "../../../player/controls/sets/controls_state_base.ts";
 import { TimeRow } from "../../../player/controls/sets/time_row.tsx";
-import { ControlsAutoHide } from "./controls_auto_hide.ts";
 import { PlayerActionRow, type PlayerActionRowProps } from "./player_action_row.tsx";
 import "./page_controls_overlay.css";
 
 interface PageControlsOverlayProps extends PlayerActionRowProps {
   /** Is given what shows and hides them. */
-  readonly shownBy: RefObject<ControlsAutoHide | null>;
+  readonly shownBy: RefObject<ControlsStateBase | null>;
 }
 
 /** The page's own controls over its player, made for a remote control. */
 export function PageControlsOverlay({ page, sheets, shownBy }: PageControlsOverlayProps) {
   const controller = useController();
-  const [controls] = useState(() => new ControlsAutoHide(controller));
+  const [controls] = useState(() => new ControlsStateBase(controller));
   useLayoutEffect(() => {
     shownBy.current = controls;
     return () => {
