@@ -69,6 +69,19 @@ test("a stream that only its own page may play has picture and sound", async () 
   await end();
 });
 
+test("a DASH film has picture and sound, whatever prefix the names in its manifest have", async () => {
+  const base = `${sample}/media/adaptive/`;
+  const manifest = await (await fetch(`${base}manifest.mpd`)).text();
+  const prefixed = manifest.replace(/<(\/?)([A-Z])/g, "<$1d:$2").replace("xmlns=", "xmlns:d=");
+  const served = prefixed.replace("<d:Period", `<d:BaseURL>${base}</d:BaseURL>$&`);
+  const origin = createHttpServer((_, response) => response.end(served)).listen(0, "127.0.0.1");
+  await once(origin, "listening");
+  const { port } = origin.address() as AddressInfo;
+  expect(await watch(`http://127.0.0.1:${port}/film.mpd`)).toMatchObject(moving);
+  await end();
+  origin.close();
+});
+
 test("a file on this device has picture and sound; one press of play is one call", async () => {
   const folder = join(app.dataDir, "downloads");
   await mkdir(folder, { recursive: true });

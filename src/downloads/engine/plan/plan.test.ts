@@ -3,6 +3,7 @@ import { type Platform, setPlatform } from "../../../platform/index.ts";
 import { createSubtitlesSource } from "../../../player/subtitles/subtitle_source.ts";
 import { downloadTaskFromJson, downloadTaskToJson } from "../../../shared/downloads/download_task.ts";
 import { analyzeDashManifest } from "../analysis/dash/dash_analysis.ts";
+import { analyzeHls } from "../analysis/hls_analysis.ts";
 import {
   createTrack,
   externalSubtitleTracks,
@@ -16,6 +17,7 @@ import { mediaFileExtension, sanitizeFileName } from "./file_names.ts";
 import { summarizeHlsMediaPlaylist } from "./hls_plan.ts";
 import { correctedHlsExpectedBytes } from "./media_download_planner.ts";
 import { buildProgressivePlan } from "./progressive_plan.ts";
+import { namesOfSoundInside } from "./track_names.ts";
 
 beforeAll(() => setPlatform({ device: { locale: "es" } } as Platform));
 
@@ -106,6 +108,16 @@ test.each([
   ["a.webvtt\n#EXT-X-ENDLIST", { extension: "vtt", hasEnded: true }],
 ])("a playlist of %j is summed up", (text, expected) => {
   expect(summarizeHlsMediaPlaylist("https://a.b/c", `#EXTM3U\n${text}`, "ts")).toMatchObject(expected);
+});
+
+test.each([
+  ['GROUP-ID="a",NAME="Español",LANGUAGE="es-419"', { name: "Español", language: "es-419", isForced: false }],
+  ['GROUP-ID="a",NAME="Español",URI="es.m3u8"', null],
+  ['GROUP-ID="b",NAME="Español"', null],
+])("the sound inside a video is called as %s says", (rendition, expected) => {
+  const manifest = `#EXTM3U\n#EXT-X-MEDIA:TYPE=AUDIO,${rendition}\n#EXT-X-STREAM-INF:AUDIO="a"\nv.m3u8`;
+  const analysis = analyzeHls(about, manifest);
+  expect(namesOfSoundInside(analysis, analysis.videoTracks[0]!)).toEqual(expected);
 });
 
 test.each([
