@@ -323,6 +323,7 @@ export class NativeTorrentEngine {
       copy: target && root !== null ? new SafCopy(target, { root, folderName }, isCurrent) : null,
       outcome: Promise.withResolvers(),
       subtitles: new Map(),
+      files: [],
       address: null,
       place: { position: start.position ?? null, duration: start.duration ?? null },
     };
@@ -363,8 +364,11 @@ export class NativeTorrentEngine {
       const isFull = status?.state === "cacheInsufficientSpace";
       session.outcome.reject(isFull ? new NoTorrentSpace(message, status) : new Error(message));
     });
-    const stopMetadata = signalStream("TorrentMetadataSignal").listen((metadata) => {
-      if (isMeant(metadata.id)) start.onMetadata?.(torrentMetadata(metadata));
+    const stopMetadata = signalStream("TorrentMetadataSignal").listen((message) => {
+      if (!isMeant(message.id)) return;
+      const metadata = torrentMetadata(message);
+      session.files = metadata.files;
+      start.onMetadata?.(metadata);
     });
     const timer =
       metadataTimeout > 0 &&
@@ -418,7 +422,10 @@ export class NativeTorrentEngine {
       const subtitle = torrentSubtitle(message);
       session.subtitles.set(subtitle.fileIndex, subtitle);
       for (const listener of this.#listeners) listener.onSubtitle?.(subtitle);
-      if (subtitle.state === "available" && subtitle.path) session.copy?.addSubtitle(subtitle.label, subtitle.path);
+      if (subtitle.state !== "available" || !subtitle.path) return;
+      // Where the queue would put it too
+      const file = session.files.find(({ index }) => index === subtitle.fileIndex);
+      session.copy?.addSubtitle(file?.name ?? subtitle.label, subtitle.path);
     });
     signalStream("TorrentDownloadStatusSignal").listen((message) => {
       const session = sessionOf(message.id);

@@ -1,5 +1,5 @@
 import { send } from "../../core_bridge/index.ts";
-import type { TarvixTorrentSubtitle } from "../../shared/torrent_status.ts";
+import type { TarvixTorrentFile, TarvixTorrentSubtitle } from "../../shared/torrent_status.ts";
 import type { CompleteDownloadTarget, SafCopy } from "./complete_copy.ts";
 import { type TorrentStreamOptions, toUnsigned } from "./stream_options.ts";
 import { torrentStorageKey } from "./torrent_sources.ts";
@@ -19,6 +19,8 @@ export interface StreamSession {
   readonly copy: SafCopy | null;
   readonly outcome: PromiseWithResolvers<string>;
   readonly subtitles: Map<number, TarvixTorrentSubtitle>;
+  /** Empty until they are known. */
+  files: readonly TarvixTorrentFile[];
   /** Null until it is ready. */
   address: string | null;
   place: PlaybackPlace;
