@@ -1,5 +1,5 @@
 import { appStrings, pick } from "../../ui_kit/index.ts";
-import { languageTag } from "../tracks/languages.ts";
+import { baseLanguage, languageTag } from "../tracks/languages.ts";
 import { bracketOf, labelLanguage } from "../tracks/track_labels.ts";
 
 /** "Español" for "es", "spa" or "spanish", in the application's language; null for what is no language. */
@@ -18,8 +18,11 @@ export function languageName(code: string | null): string | null {
 export function trackNames(label: string | null, language: string | null) {
   const inLabel = labelLanguage(label);
   const rest = (inLabel ? bracketOf(label)?.before : label) || null;
-  const saysItAgain = inLabel !== null && labelLanguage(rest)?.language.code === inLabel.language.code;
-  return { name: languageName(inLabel?.language.code ?? language), detail: saysItAgain ? null : rest };
+  // "Latino" in Spanish says which Spanish it is
+  const inRest = inLabel && labelLanguage(rest)?.language;
+  const saysItAgain = !!inRest && baseLanguage(inRest.code) === baseLanguage(inLabel.language.code);
+  const code = saysItAgain && inRest.code.includes("-") ? inRest.code : (inLabel?.language.code ?? language);
+  return { name: languageName(code), detail: saysItAgain ? null : rest };
 }
 
 interface SubtitleTrackNames {
