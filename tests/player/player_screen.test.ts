@@ -41,7 +41,8 @@ test("with a remote's keys alone: past a dead source, to another one and back ou
   const plays = () =>
     page.locator("video").evaluate((video: HTMLVideoElement) => !video.paused && video.currentTime > 0);
   await expect.poll(plays).toBe(true);
-  await press("Escape");
+  // On a busy machine the bars may be gone by now, and back would lead out of the page
+  await press("ArrowUp", "Escape");
   await film.and(page.locator(":not([data-bars])")).waitFor();
   await press("ArrowUp");
   await expect.poll(() => focused.getAttribute("aria-label")).toBe("Pausa");

@@ -39,11 +39,7 @@ export class ControlsStateBase implements ControlledPlayer {
     this.controller = controller;
     this.playback = new ControllerPlayback(controller);
     this.scrubber = new Scrubber(this.playback);
-    // They stay while the film stands still, but not for one that is still being opened
-    this.bars = new Bars(() => {
-      const { isPlaying, duration } = controller.displayValue.peek();
-      return !controller.areControlsHeld && (isPlaying || duration === null);
-    });
+    this.bars = new Bars(() => this.playback.isPlaying.peek() && !controller.areControlsHeld);
     this.adjustments = new ScreenAdjustments(controller);
   }
 
