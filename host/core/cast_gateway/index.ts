@@ -42,6 +42,8 @@ export function createCastGateway({ log, holdStream, ...files }: CastGatewayOpti
   const cookieSessions = new CookieSessions();
   const connections = new OriginConnections();
   const otherPlaces: OtherPlaces = new Map();
+  /** The page that steers each session. */
+  const pages = new Map<string, CoreConnection>();
   const media = createMediaService({
     // Paths are checked when a session begins, and only sessions register any
     allowFile: () => true,
@@ -75,6 +77,7 @@ export function createCastGateway({ log, holdStream, ...files }: CastGatewayOpti
     const session = sessions.get(id);
     if (!session) return;
     sessions.delete(id);
+    pages.delete(id);
     session.close();
     await media.releaseOwner(id);
     if (sessions.size === 0) await server.close();
@@ -92,7 +95,7 @@ export function createCastGateway({ log, holdStream, ...files }: CastGatewayOpti
         onExpiry: () => void release(session.id),
         localResources,
         onRefusal(statusCode) {
-          page.send("CastGatewayResponse", {
+          pages.get(session.id)?.send("CastGatewayResponse", {
             requestId: 0n,
             ok: false,
             errorCode: "originAuthorizationFailed",
@@ -102,6 +105,7 @@ export function createCastGateway({ log, holdStream, ...files }: CastGatewayOpti
         },
       });
       sessions.set(session.id, session);
+      pages.set(session.id, page);
       if (source.kind === "torrentProxy") session.closed.addEventListener("abort", holdStream(source.source));
       try {
         const isForGoogleCast = args.inspectHls === true;
@@ -155,6 +159,13 @@ export function createCastGateway({ log, holdStream, ...files }: CastGatewayOpti
       const found = await lookAt(access, source, signal);
       // A playlist may still be there when its film no longer is
       if (found.kind === "hls") await readFirstSegment(found.root, readPlaylistsOf(access, signal));
+      return {};
+    },
+
+    /** By another page than the one that exposed the source. */
+    async adopt(args, page) {
+      const id = textOr(args.sessionId, "");
+      if (sessions.has(id)) pages.set(id, page);
       return {};
     },
 

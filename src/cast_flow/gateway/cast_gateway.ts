@@ -87,8 +87,10 @@ export class CastGateway implements CastSenderGateway {
   }
 
   adoptGatewaySession(session: CastGatewaySession): void {
+    const { sessionId } = session;
     this.#note(session);
     this.#guard.adopt();
+    this.sendGatewayCommand("adopt", { sessionId }).catch((error) => log(`No refusals will be told: ${error}`));
   }
 
   async releaseGatewaySession(sessionId: string): Promise<void> {

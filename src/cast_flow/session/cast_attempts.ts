@@ -47,6 +47,7 @@ export class CastAttempt {
 /** One attempt at a time; a newer one ends the one before. */
 export class CastAttempts {
   readonly #current = signal<CastAttempt | null>(null);
+  #hasBegun = false;
 
   readonly current: ReadonlySignal<CastAttempt | null> = this.#current;
   readonly isPreparing = computed(() => {
@@ -54,7 +55,13 @@ export class CastAttempts {
     return phase === "preparing" || phase === "sending";
   });
 
+  /** Whether this page has sent, or tried to send, anything. */
+  get hasBegun(): boolean {
+    return this.#hasBegun;
+  }
+
   begin(kind: CastKind): CastAttempt {
+    this.#hasBegun = true;
     this.end();
     const attempt = new CastAttempt(kind);
     this.#current.value = attempt;

@@ -132,6 +132,21 @@ test("What the receiver was playing is followed by the next source when it break
   expect(tv.loads[1]).toMatchObject({ url: five[1]!.url, startPosition: 20 * minute - 5000 });
 });
 
+test("The next page goes on with the sources of what the receiver plays", async () => {
+  const headers = new Map([["referer", "x"]]);
+  await tv.cast(film, [five[0]!, source("b", { headers }), five[2]!], 1);
+  await settle();
+  const [media] = tv.loads;
+  tv.close();
+
+  tv = createScriptedCast();
+  tv.report({ connection: "connected", device: television, media: media!, playback: "playing", position: minute });
+  expect(tv.session.sources.value).toMatchObject({ selectedIndex: 1, options: [{}, { headers }, {}] });
+  tv.report({ playback: "failed" });
+  await settle();
+  expect([sent(), tv.history]).toEqual([["c.mp4"], []]);
+});
+
 test("The place is kept every 10 s, at the end and at a loss, always under the film that it belongs to", async () => {
   await tv.cast(film, five);
   await settle();

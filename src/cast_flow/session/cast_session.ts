@@ -27,6 +27,7 @@ import { castOpenContent } from "./open_content_cast.ts";
 import { originRefusal } from "./origin_refusal.ts";
 import { SessionLossJudge } from "./session_loss.ts";
 import { SourceCheck } from "./source_check.ts";
+import { hasStarted } from "./start_waiter.ts";
 import { StatusBoard } from "./status_board.ts";
 import { TitleCast } from "./title_cast.ts";
 
@@ -213,7 +214,9 @@ export class CastSession implements CastSessionController {
     this.#lossNotice.note(state);
     if (loss === "stop") this.#endWithReceiver(previous);
     else if (loss) this.#forgetReceiverSession();
-    else if (!this.#title.sources.takeLateStart(state)) {
+    else if (!this.#attempts.hasBegun && hasStarted(state)) {
+      this.#title.sources.takeUp(state.media?.metadata.titleSources);
+    } else if (!this.#title.sources.takeLateStart(state)) {
       attempt?.waiter?.note(state);
       if (attempt?.phase.peek() === "playing") this.#followPlayback(state, previous);
     }

@@ -15,6 +15,7 @@ import type { CastPreparationPhase } from "./cast_statuses.ts";
 import { connectionFailedText } from "./cast_texts.ts";
 import type { HeldTorrent } from "./held_torrent.ts";
 import { isOriginRefusal } from "./origin_refusal.ts";
+import { encodeSources } from "./saved_sources.ts";
 import type { SourceCheck } from "./source_check.ts";
 import { TitleSources } from "./title_sources.ts";
 
@@ -129,7 +130,8 @@ export class TitleCast {
   }
 
   /** An HLS source that the receiver doesn't take through the gateway may still play from its own address. */
-  async #send(option: InfoMedia, request: CastMediaRequest, attempt: CastAttempt): Promise<void> {
+  async #send(option: InfoMedia, chosen: CastMediaRequest, attempt: CastAttempt): Promise<void> {
+    const request = { ...chosen, metadata: { ...chosen.metadata, titleSources: encodeSources(this.#options) } };
     const { delivery } = this.#parts;
     const progressId = this.#progressId;
     try {

@@ -1,7 +1,7 @@
 import { computed, effect, type ReadonlySignal, signal } from "@preact/signals";
 import { type CastSessionState, isSessionConnected } from "../../cast/models/cast_session_state.ts";
 import type { InfoMedia } from "../../content_engine/options/info_media.ts";
-import { MediaOptionsController } from "../../content_engine/options/media_options_controller.ts";
+import { MediaOptionsController, type SavedPlayState } from "../../content_engine/options/media_options_controller.ts";
 import { forgetResolvedInfoMedia } from "../../content_engine/options/resolution_cache.ts";
 import { log } from "../../shared/log.ts";
 import type { CastSources } from "../cast_session_controller.ts";
@@ -11,6 +11,7 @@ import type { CastReceiver } from "./cast_receiver.ts";
 import type { CastPreparationPhase } from "./cast_statuses.ts";
 import { castOptionDisplayName } from "./cast_texts.ts";
 import { NoAnswerTimer } from "./no_answer_timer.ts";
+import { decodeSources } from "./saved_sources.ts";
 import type { StatusBoard } from "./status_board.ts";
 
 const noAnswerMs = 60_000;
@@ -63,19 +64,22 @@ export class TitleSources {
   start({ item, seriesItem, options }: MediaOptionsController, index: number): void {
     this.drop();
     const own = this.options;
-    own.resetPlaybackState();
-    own.setNowPlaying(item, {
-      onPlayOption: (option) => this.#parts.castOption(option),
-      onNoMoreOptions: () => this.#noteExhausted(),
-    });
-    own.seriesItem = seriesItem;
-    this.#isInUse.value = true;
-    own.setOptions(options.peek());
-    own.selectedIndex = index;
+    this.#use({ item, seriesItem, options: options.peek() }, index);
     this.show("searchingSources");
     if (options.peek().length === 0) own.requestPlayOptions();
     this.#timer.restart(options.peek().length === 0 ? searchMs : noAnswerMs);
     void own.playSelectedOption();
+  }
+
+  /** The receiver plays what a page before this one has sent. */
+  takeUp(encoded: unknown): void {
+    const saved = decodeSources(encoded);
+    const option = saved?.options[saved.selectedIndex];
+    if (!option) return;
+    this.#use(saved, saved.selectedIndex);
+    this.options.setSelectedOption(option);
+    this.options.recordHistory = false;
+    this.#parts.keepLateStart();
   }
 
   /** Nothing of the title is wanted any more; what plays goes on. */
@@ -188,6 +192,19 @@ export class TitleSources {
     const counter = option && count > 1 ? `${index + 1}/${count}` : null;
     const title = item?.title || option?.title || "";
     this.#parts.statuses.showCast(phase, title, option ? castOptionDisplayName(option) : "", counter);
+  }
+
+  #use({ item, seriesItem, options }: SavedPlayState, index: number): void {
+    const own = this.options;
+    own.resetPlaybackState();
+    own.setNowPlaying(item, {
+      onPlayOption: (option) => this.#parts.castOption(option),
+      onNoMoreOptions: () => this.#noteExhausted(),
+    });
+    own.seriesItem = seriesItem;
+    this.#isInUse.value = true;
+    own.setOptions(options);
+    own.selectedIndex = index;
   }
 
   #endAttempt(): void {
