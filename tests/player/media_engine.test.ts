@@ -5,6 +5,7 @@ import { createServer as createHttpServer } from "node:http";
 import { type AddressInfo, connect, createServer, type Socket } from "node:net";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
+import sharp from "sharp";
 import { beforeAll, expect, inject, test } from "vitest";
 import { makeTestMedia } from "../../host/media/testing/test_media.ts";
 import { type App, expectErrors, startApp } from "../harness.ts";
@@ -193,7 +194,7 @@ test("a film that the host prepares keeps up with a fast viewer, to its end", as
   await end();
 });
 
-test("a film outlasts a line that is gone for a moment", async () => {
+test("a film outlasts a line that is gone for a moment, and its last picture stays", async () => {
   let isCut = false;
   const lines = new Set<Socket>();
   const line = createServer((near) => {
@@ -212,9 +213,15 @@ test("a film outlasts a line that is gone for a moment", async () => {
   await once(line, "listening");
   const { port } = line.address() as AddressInfo;
   expect(await watch(`http://127.0.0.1:${port}/media/films/viaje.mp4`)).toMatchObject(moving);
+  const colour = async () => {
+    const { channels } = await sharp(await page.screenshot()).stats();
+    return channels.map(({ mean }) => Math.round(mean / 10));
+  };
+  const before = await colour();
   cut();
   await page.evaluate(() => playing.controller.seekTo(600_000));
   await page.waitForTimeout(2000);
+  expect(await colour()).toEqual(before);
   isCut = false;
   await expect
     .poll(() => page.evaluate(() => playing.controller.platform.getPosition(playing.controller.textureId!)))

@@ -7,6 +7,7 @@ import { inStep } from "../../shared/subtitles/subtitle_sync.ts";
 import { pick } from "../../ui_kit/index.ts";
 import { loadStreamLibrary } from "./adaptive/stream_presentation.ts";
 import { findDecoderShortage } from "./decoder_shortage.ts";
+import { LastPicture } from "./last_picture.ts";
 import { Loudness } from "./loudness.ts";
 import type { MediaEngine, MediaEngineListener } from "./media_engine.ts";
 import { MediaError, mayPass, Superseded } from "./media_error.ts";
@@ -46,6 +47,7 @@ class VideoElementEngine implements MediaEngine {
   readonly #loudness: Loudness;
   readonly #subtitles: SubtitleClock;
   readonly #stalls: StallWatch;
+  readonly #picture: LastPicture;
   readonly #disposed = new AbortController();
   #medium: OpenMedium | null = null;
   #source: Medium | null = null;
@@ -73,6 +75,7 @@ class VideoElementEngine implements MediaEngine {
     this.video = video;
     this.#options = options;
     this.#listener = listener;
+    this.#picture = new LastPicture(video);
     this.#loudness = new Loudness(video, volume);
     this.#subtitles = followVideo(video, (shown) => listener.subtitles?.(shown), this.#disposed.signal);
     this.#stalls = new StallWatch(
@@ -140,7 +143,10 @@ class VideoElementEngine implements MediaEngine {
   seek(positionMs: number): void {
     if (this.#openingAtMs !== null) this.#openingAtMs = positionMs;
     else if (this.video.seeking && this.#medium?.presentation?.stream) this.#nextSeekMs = positionMs;
-    else this.video.currentTime = positionMs / 1000;
+    else {
+      this.#picture.take();
+      this.video.currentTime = positionMs / 1000;
+    }
   }
 
   get positionMs(): number {
@@ -252,6 +258,7 @@ class VideoElementEngine implements MediaEngine {
   }
 
   async #open(medium: OpenMedium, startMs: number): Promise<void> {
+    this.#picture.hold();
     this.#openingAtMs = startMs;
     this.#nextSeekMs = null;
     this.#setBuffering(true);
@@ -302,6 +309,7 @@ class VideoElementEngine implements MediaEngine {
   async #explain(medium: OpenMedium, error: MediaError): Promise<void> {
     const [explained, canChange] = [(await medium.fault()) ?? error, await medium.canChange(error)];
     if (this.#medium !== medium || this.#cutOff === medium) return;
+    this.#picture.hold();
     if (canChange) return this.#reopen();
     if (mayPass(explained)) return this.#waitForLine(medium, explained);
     if (!isRefusedStatus(explained.httpStatus) || this.#waitingForRenewal !== 0) return this.#break(explained);
@@ -348,6 +356,7 @@ class VideoElementEngine implements MediaEngine {
   #setBuffering(on: boolean): void {
     if (on === this.#isBuffering) return;
     this.#isBuffering = on;
+    if (!on) this.#picture.letGo();
     this.#stalls.setWaiting(on && this.#openingAtMs === null);
     this.#listener.buffering?.(on);
   }
@@ -361,7 +370,10 @@ class VideoElementEngine implements MediaEngine {
       };
       video.addEventListener(event, heard, { signal: this.#disposed.signal });
     };
-    hear("waiting", () => this.#setBuffering(true));
+    hear("waiting", () => {
+      this.#picture.take();
+      this.#setBuffering(true);
+    });
     for (const event of ["playing", "canplay", "canplaythrough"]) hear(event, () => this.#setBuffering(false));
     hear("progress", () => {
       const { buffered } = video;
