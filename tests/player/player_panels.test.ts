@@ -1,5 +1,8 @@
+import { mkdir, mkdtemp, readFile, rm } from "node:fs/promises";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { basename, join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, inject, test } from "vitest";
 import { startApp } from "../harness.ts";
@@ -14,6 +17,8 @@ const sample = new URL(String(inject("sampleSettings").engineUrl)).origin;
 let page: Page;
 let service: Server;
 let address: string;
+const usersHome = process.env.HOME;
+let home: string;
 
 /** Far more lines than the film is long, one each 10 s. */
 const subtitle = Array.from({ length: 100 }, (_, at) => {
@@ -22,8 +27,23 @@ const subtitle = Array.from({ length: 100 }, (_, at) => {
   return `${at + 1}\n${time(at * 10 + 1)},000 --> ${time(at * 10 + 10)},000\nline ${at}\n`;
 }).join("\n");
 
+const textPieces = `#EXTM3U
+#EXT-X-TARGETDURATION:6
+${Array.from({ length: 20 }, (_, piece) => `#EXTINF:6,\npiece${piece}.vtt`).join("\n")}
+#EXT-X-ENDLIST`;
+const stream = `#EXTM3U
+#EXT-X-MEDIA:TYPE=AUDIO,GROUP-ID="a",NAME="Español",LANGUAGE="es",DEFAULT=YES,URI="${sample}/media/adaptive/audio-es/index.m3u8"
+#EXT-X-MEDIA:TYPE=SUBTITLES,GROUP-ID="t",NAME="Spoken",LANGUAGE="en",URI="text.m3u8"
+#EXT-X-STREAM-INF:BANDWIDTH=480000,RESOLUTION=426x240,CODECS="avc1.640015,mp4a.40.2",AUDIO="a",SUBTITLES="t"
+${sample}/media/adaptive/video-240/index.m3u8`;
+
 beforeAll(async () => {
   service = createServer(({ url }, response) => {
+    const piece = Number(/^\/piece(\d+)\.vtt$/.exec(url!)?.[1] ?? -1);
+    if (piece >= 0)
+      return response.end(`WEBVTT\n\n00:${piece + 10}:00.000 --> 00:${piece + 10}:02.000\npiece ${piece}\n`);
+    if (url === "/film.m3u8") return response.end(stream);
+    if (url === "/text.m3u8") return response.end(textPieces);
     const { pathname, searchParams } = new URL(url!, "http://a");
     const lines = searchParams.get("q")?.split("\n") ?? [];
     const translated = lines.map((line, at) => [line.toUpperCase() + (at < lines.length - 1 ? "\n" : "")]);
@@ -31,6 +51,9 @@ beforeAll(async () => {
   });
   await new Promise<void>((resolve) => service.listen(0, "127.0.0.1", resolve));
   address = `http://127.0.0.1:${(service.address() as AddressInfo).port}`;
+  home = await mkdtemp(join(tmpdir(), "lumora-home-"));
+  await mkdir(join(home, "Texts"));
+  process.env.HOME = home;
   const script = await buildPageScript("player_frame_page.tsx", "framePage");
   ({ page } = await startApp({ locale: "en-US" }));
   await page.evaluate(script);
@@ -48,7 +71,11 @@ beforeEach(() =>
   }, `${sample}/media/films/bahia.mkv`),
 );
 afterEach(() => page.evaluate(() => film.end()));
-afterAll(() => void service.close());
+afterAll(async () => {
+  service.close();
+  process.env.HOME = usersHome;
+  await rm(home, { recursive: true, force: true });
+});
 
 const button = (name: string) => page.getByRole("dialog").last().getByRole("button", { name, exact: true });
 const line = (text: string) => page.locator(".player-frame").getByText(text, { exact: true });
@@ -97,6 +124,40 @@ test("a subtitle from an address is fitted to the film by two lines, and transla
   await openSubtitles();
   expect(await button("film.srt · Français").getAttribute("aria-pressed")).toBe("true");
   await page.keyboard.press("Escape");
+});
+
+test("a subtitle of a stream is listed once, and translated and saved with all its pieces", async () => {
+  await page.evaluate(async (url) => {
+    film.end();
+    globalThis.film = new framePage.FramedFilm(url, "premium");
+    while (!film.events.includes("play") || !film.video) await new Promise((resolve) => setTimeout(resolve, 50));
+  }, `${address}/film.m3u8`);
+  await openSubtitles();
+  await expect
+    .poll(() =>
+      page
+        .getByRole("dialog")
+        .last()
+        .getByRole("button", { name: /^Spoken/ })
+        .count(),
+    )
+    .toBe(1);
+  await button("Spoken").click();
+  await openSubtitles();
+  await button("Download synced").click();
+  await button(basename(home)).click();
+  await button("Texts").click();
+  await button("Choose this folder").click();
+  const message = await page.getByText(/^Saved to: /).textContent();
+  const saved = await readFile(message!.slice("Saved to: ".length), "utf8");
+  expect(saved.match(/^piece \d+$/gm)).toHaveLength(20);
+  await button("OK").click();
+  await openSubtitles();
+  await button("Translate").click();
+  await button("Français fr").click();
+  await page.getByText("Translated subtitle saved and selected.").waitFor();
+  const translated = await page.evaluate(() => film.controller.state.selectedSubtitleSource.value!.content!);
+  expect(translated.match(/^PIECE \d+$/gm)).toHaveLength(20);
 });
 
 test("a subtitle inside the film is chosen with keys, and looks as the viewer wants at once", async () => {

@@ -4,9 +4,9 @@ import { basename, dirname, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { DownloadFault } from "../../../src/shared/downloads/download_faults.ts";
 import type { MediaDownloadResource } from "../../../src/shared/downloads/download_task.ts";
+import { joinSubtitles } from "../../../src/shared/subtitles/join_subtitles.ts";
 import { replaceFile } from "../../storage/replace_file.ts";
 import { fetchPiece, measureFile, type Origin, PassingTrouble, sizeOf, writeWhole } from "./fetch_piece.ts";
-import { joinSubtitles } from "./join_subtitles.ts";
 import { fingerprintOf, type Piece, piecesOf, splitPiece } from "./pieces.ts";
 import { ResumeLog } from "./resume_log.ts";
 

@@ -67,9 +67,13 @@ function subtitleSourceOf(subtitle: ManifestSubtitle, { headers }: TarvixDataSou
   return createSubtitlesSource({
     type: "network",
     name: subtitle.name,
+    language: subtitle.language,
+    forced: subtitle.isForced,
     urls: subtitle.addresses,
     selectedByDefault: subtitle.isDefault,
     headers,
+    // Streams come in pieces of no other text
+    codec: subtitle.isSegmented ? "vtt" : null,
     segmented: subtitle.isSegmented,
     segmentDurationMs: subtitle.targetDurationMs,
     segments: subtitle.segments,

@@ -57,12 +57,14 @@ function videoTrackOf(representation: DashRepresentation): ManifestVideoTrack {
 }
 
 /** Only one that is a text file of its own: the engine has the others. */
-function subtitleOf({ name, language, representations }: DashSet): ManifestSubtitle | null {
+function subtitleOf({ name, language, isForced, representations }: DashSet): ManifestSubtitle | null {
   const [representation] = representations;
   const address = representation?.mimeType?.startsWith("text/") ? singleFileOf(representation) : null;
   if (!address) return null;
   return {
     name: name ?? language ?? "",
+    language,
+    isForced,
     addresses: [address],
     isSegmented: false,
     targetDurationMs: 0,

@@ -80,6 +80,8 @@ async function loadSubtitlePlaylists(
       if (!rendition.url || text === null) continue;
       const lines = countHlsLines(text);
       const playlist = isHls(text) && lines <= room ? readHls(text, rendition.url) : null;
+      // The engine has what isn't plain text
+      if (playlist?.segments.some(({ beginning, encryption }) => beginning || encryption)) continue;
       if (playlist && !isHlsMaster(playlist)) {
         room -= lines;
         found[place] = subtitleOf(rendition, playlist);
@@ -90,7 +92,7 @@ async function loadSubtitlePlaylists(
   return found.filter((subtitle) => subtitle !== undefined);
 }
 
-function subtitleOf({ name, isDefault }: HlsRendition, playlist: HlsPlaylist): ManifestSubtitle {
+function subtitleOf({ name, language, isDefault, isForced }: HlsRendition, playlist: HlsPlaylist): ManifestSubtitle {
   let end = 0;
   const segments = playlist.segments.flatMap(({ url, durationSeconds }) => {
     const start = end;
@@ -100,6 +102,8 @@ function subtitleOf({ name, isDefault }: HlsRendition, playlist: HlsPlaylist): M
   const isSegmented = segments.length > 1;
   return {
     name: name ?? "",
+    language,
+    isForced,
     addresses: segments.map(({ address }) => address),
     isSegmented,
     targetDurationMs: playlist.targetDurationSeconds * 1000,

@@ -23,6 +23,9 @@ export interface ManifestAudioTrack {
 
 export interface ManifestSubtitle {
   readonly name: string;
+  readonly language: string | null;
+  /** Only what has to be translated for everybody, such as signs. */
+  readonly isForced: boolean;
   readonly addresses: readonly string[];
   /** In pieces, which are loaded as they are needed. */
   readonly isSegmented: boolean;

@@ -1,3 +1,4 @@
+import { joinSubtitles } from "../../shared/subtitles/join_subtitles.ts";
 import { withoutQuery } from "../sources/source_kinds.ts";
 import { readSubtitleFile } from "./read_subtitle_file.ts";
 import type { TarvixSubtitlesSource } from "./subtitle_source.ts";
@@ -27,17 +28,52 @@ function sourceTextFormat({ codec, name, urls }: TarvixSubtitlesSource): "srt" |
 }
 
 export function formatOfName(name: string): "srt" | "vtt" | null {
-  return (/\.(srt|vtt)$/i.exec(name)?.[1]?.toLowerCase() as "srt" | "vtt" | undefined) ?? null;
+  return (/\.(?:web)?(srt|vtt)$/i.exec(name)?.[1]?.toLowerCase() as "srt" | "vtt" | undefined) ?? null;
 }
 
-/** Null when there is none to be had. */
-export async function readSourceSubtitleText(source: TarvixSubtitlesSource): Promise<string | null> {
+interface Reading {
+  readonly signal?: AbortSignal;
+  /** From 0 to 1, of a subtitle in many pieces. */
+  readonly onProgress?: (fraction: number) => void;
+}
+
+const mostAtOnce = 6;
+
+/** The whole text, also of a subtitle in pieces. Null when there is none to be had. */
+export async function readSourceSubtitleText(
+  source: TarvixSubtitlesSource,
+  reading: Reading = {},
+): Promise<string | null> {
   if (source.type === "memory") return source.content;
-  const address = source.urls?.[0];
-  if (!address || !isTranslatableSource(source)) return null;
+  const addresses = source.urls ?? [];
+  if (addresses.length === 0 || !isTranslatableSource(source)) return null;
   try {
-    return await readSubtitleFile(address, Object.fromEntries(source.headers ?? []));
+    const headers = Object.fromEntries(source.headers ?? []);
+    if (addresses.length === 1) return await readSubtitleFile(addresses[0]!, headers);
+    const pieces = await readPieces(addresses, headers, reading);
+    return joinSubtitles(pieces) ?? pieces.join("\n\n");
   } catch {
     return null;
   }
+}
+
+async function readPieces(
+  addresses: readonly string[],
+  headers: Readonly<Record<string, string>>,
+  { signal, onProgress }: Reading,
+): Promise<string[]> {
+  const pieces: string[] = [];
+  const waiting = addresses.entries();
+  let read = 0;
+  const readNext = async () => {
+    for (const [place, address] of waiting) {
+      signal?.throwIfAborted();
+      // Of so many requests one may fail
+      const piece = await readSubtitleFile(address, headers).catch(() => readSubtitleFile(address, headers));
+      pieces[place] = piece ?? "";
+      onProgress?.(++read / addresses.length);
+    }
+  };
+  await Promise.all(Array.from({ length: mostAtOnce }, readNext));
+  return pieces;
 }

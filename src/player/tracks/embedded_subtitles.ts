@@ -52,6 +52,21 @@ export function sourceFromEmbeddedTrack(track: EmbeddedSubtitleTrack): TarvixSub
   return createSubtitlesSource({ type: "file", name, nativeTrackIndex, language, forced, codec, bitmap });
 }
 
+/** The tracks that the engine finds in the medium, without those that the player has read from its manifest itself. */
+export function sourcesOfEngine(
+  maps: readonly Partial<SubtitleTrackMap>[],
+  offered: readonly TarvixSubtitlesSource[],
+): TarvixSubtitlesSource[] {
+  const known = offered.filter(({ segments }) => segments !== null).map(({ name }) => name);
+  const isNew = (_: unknown, place: number) => {
+    const { label, language } = maps[place]!;
+    const same = known.indexOf(knownText(label) ?? knownText(language));
+    if (same >= 0) known.splice(same, 1);
+    return same < 0;
+  };
+  return parseEmbeddedSubtitleTracks(maps).filter(isNew).map(sourceFromEmbeddedTrack);
+}
+
 function knownText(value: unknown): string | null {
   const text = reportedText(value);
   return text === "und" ? null : text;

@@ -1,7 +1,7 @@
 import { errorText, log } from "../../shared/log.ts";
 import type { ControllerState } from "../controller/controller_state.ts";
 import { createSubtitlesSource, type TarvixSubtitlesSource } from "../subtitles/subtitle_source.ts";
-import { parseEmbeddedSubtitleTracks, sourceFromEmbeddedTrack } from "./embedded_subtitles.ts";
+import { sourcesOfEngine } from "./embedded_subtitles.ts";
 import { askForTracks } from "./engine_tracks.ts";
 import { closestSubtitle, knownTrackOf } from "./remembered_subtitle.ts";
 import { setSubtitlesSource } from "./subtitle_choice.ts";
@@ -14,7 +14,7 @@ export async function listSubtitles(state: ControllerState): Promise<readonly Ta
     offered = state.subtitleSources.peek();
     if (maps.length > 0) {
       const others = offered.filter(({ nativeTrackIndex }) => nativeTrackIndex === null);
-      offered = [...others, ...parseEmbeddedSubtitleTracks(maps).map(sourceFromEmbeddedTrack)];
+      offered = [...others, ...sourcesOfEngine(maps, others)];
     }
   } catch (error) {
     log(`Unable to read embedded subtitle tracks: ${errorText(error)}`);

@@ -44,6 +44,7 @@ export interface HlsRendition {
   readonly language: string | null;
   readonly group: string | null;
   readonly isDefault: boolean;
+  readonly isForced: boolean;
   /** What it is made for, such as the hard of hearing. */
   readonly characteristics: string | null;
 }
@@ -163,6 +164,7 @@ class HlsReader {
       language: attributes.get("LANGUAGE") ?? null,
       group: attributes.get("GROUP-ID") ?? null,
       isDefault: attributes.get("DEFAULT")?.toUpperCase() === "YES",
+      isForced: attributes.get("FORCED")?.toUpperCase() === "YES",
       characteristics: attributes.get("CHARACTERISTICS") ?? null,
     };
   }

@@ -59,18 +59,21 @@ export function DelayRow({ controller }: RowProps) {
 }
 
 export function SyncActions({ controller }: RowProps) {
-  const { subtitleOffset, subtitleCues, pendingSyncPoint } = controller.state;
+  const { subtitleOffset, subtitleCues, pendingSyncPoint, selectedSubtitleSource } = controller.state;
   const hasLines = subtitleCues.value.length > 0;
+  // Its lines may only come later in the film
+  const mayHaveLines = hasLines || selectedSubtitleSource.value?.segmented === true;
   const nudge = (by: number) => controller.setSubtitleDelay(subtitleOffset.peek() + by);
   const actions = [
-    { label: pick("Sincronizar con una línea", "Sync to a line"), run: syncToLine },
+    { label: pick("Sincronizar con una línea", "Sync to a line"), run: syncToLine, isPossible: hasLines },
     {
       label: pendingSyncPoint.value
         ? pick("Fijar 2.º punto", "Set 2nd point")
         : pick("Sincronizar con 2 líneas", "Sync with 2 lines"),
       run: syncWithTwoLines,
+      isPossible: hasLines,
     },
-    { label: pick("Descargar sincronizado", "Download synced"), run: downloadSyncedSubtitle },
+    { label: pick("Descargar sincronizado", "Download synced"), run: downloadSyncedSubtitle, isPossible: mayHaveLines },
   ];
   return (
     <>
@@ -80,12 +83,12 @@ export function SyncActions({ controller }: RowProps) {
         <IconButton icon={AddIcon} size={16} label="+50 ms" press={() => nudge(fineStepMs)} />
       </div>
       <div class="subtitle-settings__actions">
-        {actions.map(({ label, run }, place) => (
+        {actions.map(({ label, run, isPossible }, place) => (
           <button
             key={place}
             type="button"
             class="outlined-button"
-            disabled={!hasLines}
+            disabled={!isPossible}
             onClick={() => void run(controller)}
           >
             {label}

@@ -4,7 +4,6 @@ import { pick, showSnackBar } from "../../../ui_kit/index.ts";
 import type { TarvixController } from "../../controller/tarvix_controller.ts";
 import { dialogColors } from "../../controls/dark_colors.tsx";
 import { Choices } from "../../controls/panels/choices.tsx";
-import { readSourceSubtitleText } from "../../subtitles/source_text.ts";
 import { createSubtitlesSource, type TarvixSubtitlesSource } from "../../subtitles/subtitle_source.ts";
 import { writeSyncedSrt } from "../../subtitles/synced_srt.ts";
 import { saveTranslatedSubtitleFile } from "../../subtitles/translation/save_translated_subtitle.ts";
@@ -12,15 +11,16 @@ import { hasCueLines } from "../../subtitles/translation/translate_subtitle.ts";
 import { translateInDialog } from "../../subtitles/translation/translation_dialog.tsx";
 import { translationLanguageNames } from "../../subtitles/translation/translation_languages.ts";
 import { CancelButton, showPlayerDialog } from "../player_dialog.tsx";
+import { wholeSubtitleText } from "./whole_subtitle_text.ts";
 
 const tell = (text: string) => void showSnackBar({ text, durationMs: 3000 });
 
 /** Asks for a language, and shows the subtitle in it. */
 export function translateSubtitleSource(controller: TarvixController, source: TarvixSubtitlesSource): Promise<void> {
   return controller.holdControlsDuring(async () => {
-    const text = await readSourceSubtitleText(source);
-    if (controller.isDisposed) return;
-    if (text === null || !hasCueLines(text)) {
+    const text = await wholeSubtitleText(source);
+    if (text === null || controller.isDisposed) return;
+    if (!hasCueLines(text)) {
       tell(pick("No se pudo leer el subtítulo original.", "The original subtitle could not be read."));
       return;
     }

@@ -1,8 +1,7 @@
-import { signal } from "@preact/signals";
 import { errorText, log } from "../../../shared/log.ts";
-import { type DialogOptions, PillButton, ProgressLine, pick, showDialog, showSnackBar } from "../../../ui_kit/index.ts";
-import { SubtitleTranslationCancelled, translateSubtitleWithCache } from "./translate_subtitle.ts";
-import "./translation_dialog.css";
+import { type DialogOptions, pick, showSnackBar } from "../../../ui_kit/index.ts";
+import { workInDialog } from "../work_dialog.tsx";
+import { translateSubtitleWithCache } from "./translate_subtitle.ts";
 
 interface TranslationDialogOptions extends Pick<DialogOptions<string>, "colors"> {
   /** SRT or WebVTT. */
@@ -15,40 +14,20 @@ interface TranslationDialogOptions extends Pick<DialogOptions<string>, "colors">
 
 /** Null: cancelled, or it failed and the viewer knows. */
 export async function translateInDialog({ colors, ...request }: TranslationDialogOptions): Promise<string | null> {
-  const progress = signal(0);
-  let isCancelled = false;
-  const dialog = showDialog<string>({
-    title: pick("Traduciendo subtítulo", "Translating subtitle"),
-    maxWidth: 360,
-    colors,
-    dismissible: false,
-    content: () => (
-      <div class="translation-progress">
-        <ProgressLine value={progress.value > 0 ? progress.value : null} />
-        <span>{`${Math.round(Math.min(1, Math.max(0, progress.value)) * 100)}%`}</span>
-      </div>
-    ),
-    actions: ({ close }) => <PillButton look="plain" label={pick("Cancelar", "Cancel")} onTap={() => close()} />,
-  });
-  translateSubtitleWithCache({
-    ...request,
-    isCancelled: () => isCancelled,
-    onProgress(fraction) {
-      progress.value = fraction;
-    },
-  })
-    .then((translated) => dialog.close(translated))
-    .catch((error) => {
-      if (error instanceof SubtitleTranslationCancelled || isCancelled) return;
-      log(`Subtitle translation failed: ${errorText(error)}`);
-      const text = pick(
-        "La traducción falló. Comprueba la conexión a internet.",
-        "Translation failed. Check the internet connection.",
-      );
-      showSnackBar({ text, durationMs: 4000 });
-      dialog.close();
+  try {
+    return await workInDialog({
+      title: pick("Traduciendo subtítulo", "Translating subtitle"),
+      colors,
+      work: (signal, onProgress) =>
+        translateSubtitleWithCache({ ...request, isCancelled: () => signal.aborted, onProgress }),
     });
-  const translated = await dialog.result;
-  isCancelled = translated === null;
-  return translated;
+  } catch (error) {
+    log(`Subtitle translation failed: ${errorText(error)}`);
+    const text = pick(
+      "La traducción falló. Comprueba la conexión a internet.",
+      "Translation failed. Check the internet connection.",
+    );
+    showSnackBar({ text, durationMs: 4000 });
+    return null;
+  }
 }

@@ -1,5 +1,5 @@
-import { readTimingLine } from "../../../src/shared/subtitles/subtitle_times.ts";
-import { formatSrtTimestamp } from "../../../src/shared/subtitles/write_srt.ts";
+import { readTimingLine } from "./subtitle_times.ts";
+import { formatSrtTimestamp } from "./write_srt.ts";
 
 /**
  * One WebVTT text of the pieces that a server sends. Each of them has a beginning of its own, and a line that lasts into
