@@ -2,7 +2,7 @@ import { errorText, log } from "../../shared/log.ts";
 import type { ControllerState } from "../controller/controller_state.ts";
 import type { TarvixDataSource } from "../sources/data_source.ts";
 import type { TarvixSubtitlesSource } from "../subtitles/subtitle_source.ts";
-import { parseEmbeddedSubtitleTracks, sourceFromEmbeddedTrack } from "./embedded_subtitles.ts";
+import { sourcesOfEngine } from "./embedded_subtitles.ts";
 import { askForTracks, attempts } from "./engine_tracks.ts";
 import { closestSubtitle, knownTrackOf, RememberedSubtitle } from "./remembered_subtitle.ts";
 import { addSubtitleSource, insertBeforeNone, setSubtitlesSource, subtitleChoice } from "./subtitle_choice.ts";
@@ -81,7 +81,7 @@ async function restore(
 async function tracksOfEngine(state: ControllerState): Promise<TarvixSubtitlesSource[]> {
   try {
     const maps = await askForTracks(state, (platform, textureId) => platform.getSubtitleTracks(textureId));
-    return parseEmbeddedSubtitleTracks(maps).map(sourceFromEmbeddedTrack);
+    return sourcesOfEngine(maps, state.subtitleSources.peek());
   } catch (error) {
     log(`Unable to read embedded subtitle tracks: ${errorText(error)}`);
     return [];
