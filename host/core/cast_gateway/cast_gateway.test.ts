@@ -209,7 +209,8 @@ test("a DASH film is asked for here in all its parts", async () => {
     false,
   ]);
   const [outer, inner] = [...text.matchAll(/<BaseURL>([^<]*)</g)].map((match) => match[1]!);
-  const base = new URL(inner!, new URL(outer!, url));
+  expect(outer).toContain(new URL(url).origin);
+  const base = new URL(inner!, outer);
   expect(await textAt(new URL("001.m4s", base))).toBe("site /a/video/001.m4s");
   const initialization = /initialization="([^"]*)"/.exec(text)![1]!;
   expect(initialization).toContain("b=$Bandwidth$");

@@ -1,5 +1,7 @@
+import { dashStart } from "../../../src/shared/dash/dash_start.ts";
 import { hlsLines, isHls } from "../../../src/shared/hls/hls_lines.ts";
-import { type HlsVariant, readHls } from "../../../src/shared/hls/read_hls.ts";
+import { readHls } from "../../../src/shared/hls/read_hls.ts";
+import { dashForConverter } from "./dash_for_converter.ts";
 
 /*
  * The converting process reads playlists through the host alone, which its library can do with http addresses only. So
@@ -18,11 +20,12 @@ export function originalAddress(address: string): string {
 }
 
 export function isPlaylist(start: Buffer): boolean {
-  return /^\s*(#EXTM3U|<\?xml|<MPD[\s>])/.test(start.toString("latin1", 0, 64).replace(/^\xef\xbb\xbf/, ""));
+  return /^\s*(#EXTM3U|<\?xml|<([\w.-]+:)?MPD[\s>])/.test(start.toString("latin1", 0, 64).replace(/^\xef\xbb\xbf/, ""));
 }
 
 export function playlistForConverter(text: string): string {
-  return nameForConverter(isHls(text) ? withBestVariant(text) : text);
+  if (isHls(text)) return nameForConverter(withBestVariant(text));
+  return nameForConverter(dashStart(text) ? dashForConverter(text, isBetter) : text);
 }
 
 function withBestVariant(text: string): string {
@@ -41,12 +44,18 @@ function withBestVariant(text: string): string {
   return kept.join("\n");
 }
 
+interface Quality {
+  readonly width: number | null;
+  readonly height: number | null;
+  readonly bandwidth: number | null;
+}
+
 /** The best is the one with the highest rate that fits into Full HD. */
-function isBetter(variant: HlsVariant, than: HlsVariant): boolean {
+function isBetter(variant: Quality, than: Quality): boolean {
   if (fits(variant) !== fits(than)) return fits(variant);
   return (variant.bandwidth ?? 0) > (than.bandwidth ?? 0);
 }
 
-function fits({ width, height }: HlsVariant): boolean {
+function fits({ width, height }: Quality): boolean {
   return (width ?? 0) * (height ?? 0) <= MAX_PIXELS;
 }

@@ -38,7 +38,7 @@ export class DashFilm implements ExposedFilm {
   }
 
   async serve(path: string, request: IncomingMessage, response: ServerResponse): Promise<boolean> {
-    if (path === this.fileName) return sendText(request, response, await this.#manifest(), dashType);
+    if (path === this.fileName) return sendText(request, response, await this.#manifest(originOf(request)), dashType);
     const [, site, rest] = /^d(\d+)(\/.*)$/.exec(path) ?? [];
     const origin = site && this.#origins[Number(site)];
     if (!origin || rest === undefined) return false;
@@ -55,7 +55,8 @@ export class DashFilm implements ExposedFilm {
     return "applied";
   }
 
-  async #manifest(): Promise<string> {
+  /** `gateway`: its origin. Some players can't resolve a path alone. */
+  async #manifest(gateway: string): Promise<string> {
     // Of a live film it grows
     if (!this.#isFresh && dashStart(this.#root.text)?.isLive) {
       this.#root = await this.#options.readManifest(this.#root.url);
@@ -65,7 +66,7 @@ export class DashFilm implements ExposedFilm {
       const { origin, pathname, search } = new URL(address);
       const site = this.#sites.get(origin) ?? this.#origins.push(origin) - 1;
       this.#sites.set(origin, site);
-      return `${this.#options.folder}d${site}${pathname}${search}`;
+      return `${gateway}${this.#options.folder}d${site}${pathname}${search}`;
     });
   }
 
@@ -73,6 +74,11 @@ export class DashFilm implements ExposedFilm {
     const moved = this.#moved;
     return moved && address.startsWith(moved.from) ? moved.to + address.slice(moved.from.length) : address;
   }
+}
+
+/** As whoever asks names it; empty when that is no name. */
+function originOf({ headers }: IncomingMessage): string {
+  return URL.parse(`http://${headers.host}`)?.origin ?? "";
 }
 
 function folderOf(url: string): string {
