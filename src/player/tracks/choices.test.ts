@@ -72,6 +72,15 @@ test.each(stored)("what was chosen for a film is shown again: %s", async (_, cho
   expect(film.shown()).toBe(expected);
 });
 
+test("a translation that was saved in a file comes back from there, with its lines", async () => {
+  const path = `${tested.platform.directories.temporary}/film.en.srt`;
+  await tested.platform.files.write(path, "00:01.0 --> 00:02.0\nHi");
+  const film = open("opened");
+  await saveSubtitleSelection(film.source, text("English", { urls: [path] }));
+  await film.restore();
+  expect([film.shown(), film.state.subtitleCues.value.length]).toEqual(["English", 1]);
+});
+
 test("a subtitle that the viewer chooses meanwhile stays, even if it is the one that shows", async () => {
   await saveLastSubtitleChoice("English", "en");
   const film = open("film", text("English"));
@@ -135,6 +144,25 @@ test.each([
   setTimeout(() => (film.engine.audioTracks = [{ language: "eng" }, { language: "spa" }]), 100);
   await discoverAudioTracks(film.state);
   expect([film.told, film.state.selectedAudioTrack.value?.index]).toEqual([told, index]);
+});
+
+test("the sound of any film comes back, and without a choice the one that the engine plays is marked", async () => {
+  const film = createTestState("film.mkv", { titleKey: "tv:1" });
+  film.engine.audioTracks = [
+    { language: "spa", label: "Castellano" },
+    { language: "spa", label: "Latino", selected: true },
+  ];
+  const [castellano, latino] = await listAudioTracks(film.state);
+  expect(film.state.selectedAudioTrack.value).toBe(latino);
+  await selectAudioTrack(film.state, castellano!);
+  const next = createTestState("next.mkv", { titleKey: "tv:1" });
+  next.engine.audioTracks = film.engine.audioTracks;
+  await vi.waitFor(async () => {
+    next.state.pendingAudioSelection = await loadAudioSelection(next.source);
+    expect(next.state.pendingAudioSelection).not.toBeNull();
+  });
+  await discoverAudioTracks(next.state);
+  expect(next.told).toEqual(["sound 0 spa"]);
 });
 
 test("a sound is remembered in a language that other copies of the film know", async () => {
