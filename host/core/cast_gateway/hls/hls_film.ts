@@ -85,10 +85,7 @@ export class HlsFilm implements ExposedFilm {
     const isFirst = known === undefined && this.#root.master === null;
     const { text, url } = isFirst ? this.#root : await this.#read(index);
     const playlist = mediaForReceiver(text, url, folder);
-    // A live one drops parts that the receiver may just be asking for
-    const parts = new Map([...(known?.parts ?? []), ...playlist.parts]);
-    for (const name of [...parts.keys()].slice(0, -3 * playlist.parts.size)) parts.delete(name);
-    const kept = { ...playlist, parts };
+    const kept = known ? { ...playlist, parts: withFormerParts(playlist.parts, known.parts) } : playlist;
     this.#sent.set(index, kept);
     return kept;
   }
@@ -106,6 +103,13 @@ export class HlsFilm implements ExposedFilm {
     const known = this.#sent.get(index)?.parts.get(name);
     return known ?? (await this.#playlist(index, `p${index}/`))?.parts.get(name) ?? null;
   }
+}
+
+/** A live playlist drops parts that the receiver may just be asking for. */
+function withFormerParts(parts: ReceiverPlaylist["parts"], former: ReceiverPlaylist["parts"]): Map<string, string> {
+  const all = new Map([...former, ...parts]);
+  for (const name of [...all.keys()].slice(0, -3 * parts.size)) all.delete(name);
+  return all;
 }
 
 interface FirstPlaylist extends PlaylistText {

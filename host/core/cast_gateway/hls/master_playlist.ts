@@ -91,7 +91,8 @@ function variantForReceiver(
   { hidesSubtitles }: TrackChoice,
   subtitleGroups: ReadonlySet<unknown>,
 ): string {
-  const variant = subtitleGroups.has(subtitleGroup) ? line : withAttribute(line, "SUBTITLES", null);
+  const isKept = subtitleGroup === null || subtitleGroups.has(subtitleGroup);
+  const variant = isKept ? line : withAttribute(line, "SUBTITLES", null);
   return hidesSubtitles ? withAttribute(variant, "CLOSED-CAPTIONS", "NONE") : variant;
 }
 

@@ -19,23 +19,30 @@ const forLowLatency = /^#EXT-X-(PART|PART-INF|PRELOAD-HINT|RENDITION-REPORT|SERV
  */
 export function mediaForReceiver(text: string, base: string, folder: string): ReceiverPlaylist {
   const parts = new Map<string, string>();
+  /** Of what may be named again anywhere: keys and beginnings. */
   const names = new Map<string, string>();
   const resolve = hlsAddresses(base);
   let sequence = 0;
   let isWhole = false;
-  const rename = (kind: string) => (address: string) => {
-    // Pieces of one file follow each other under one name
-    const name = names.get(address) ?? `${kind}${sequence}${extensionOf(address)}`;
-    names.set(address, name);
+  const nameOf = (kind: string, address: string) => {
+    const name = `${kind}${sequence}${extensionOf(address)}`;
     parts.set(name, address);
-    return `${folder}${name}`;
+    return name;
   };
+  const rename = (kind: string) => (address: string) => {
+    const name = names.get(address) ?? nameOf(kind, address);
+    names.set(address, name);
+    return folder + name;
+  };
+  let segment = { address: "", name: "" };
   const written: string[] = [];
   for (const { tag, value, text: line } of hlsLines(text)) {
     if (tag === null) {
-      const address = resolve(line);
-      // Asked for, it is missing like any other part that isn't there
-      written.push(address === null ? `${folder}s${sequence}` : rename("s")(address));
+      // Without an address it is missing, like any other part that isn't there
+      const address = resolve(line) ?? "";
+      // Pieces of one file follow each other under one name
+      if (address !== segment.address) segment = { address, name: address && nameOf("s", address) };
+      written.push(folder + (segment.name || `s${sequence}`));
       sequence++;
     } else if (tag === "#EXT-X-MAP") written.push(withRenamedUri(line, resolve, rename("i")));
     else if (tag === "#EXT-X-KEY") written.push(withRenamedUri(line, resolve, rename("k")));
