@@ -276,13 +276,14 @@ test.each([
   await makeTestMedia({ ...film, audio: [{ codec: "aac", language: "spa" }] });
   let gone = /film(2|11)\.m4s$/;
   const origin = createHttpServer(async (request, response) => {
-    const content = gone.test(request.url!) ? null : await readFile(join(folder, request.url!));
+    if (request.url === "/film") return response.writeHead(302, { location: "/other/film.m3u8" }).end();
+    const content = gone.test(request.url!) ? null : await readFile(join(folder, request.url!.replace("/other", "")));
     response.writeHead(content ? 200 : 404).end(content);
   }).listen(0, "127.0.0.1");
   await once(origin, "listening");
   const { port } = origin.address() as AddressInfo;
   const playOut = async () => {
-    expect(await watch(`http://127.0.0.1:${port}/film.m3u8`)).toMatchObject(moving);
+    expect(await watch(`http://127.0.0.1:${port}/film`, { formatHint: "hls" })).toMatchObject(moving);
     const outcome = await page.evaluate(async () => {
       const isOver = () => playing.events.includes("completed") || playing.controller.value.value.errorDescription;
       let position = 0;

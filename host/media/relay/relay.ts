@@ -2,6 +2,7 @@ import { once } from "node:events";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import type { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
+import { isHls } from "../../../src/shared/hls/hls_lines.ts";
 import type { SourceDescription } from "../../../src/shared/media_service/index.ts";
 import { isRefusedStatus } from "../../../src/shared/refused_status.ts";
 import { totalLength } from "../byte_reader.ts";
@@ -10,7 +11,7 @@ import type { RegisteredSource } from "../source_registry.ts";
 import { answerRange, type FileAnswer, readFileRange } from "./file_body.ts";
 import { MissingParts } from "./missing_parts.ts";
 import { askOrigin, type OriginConnections, type OriginLimits, type OriginRequest } from "./origin_request.ts";
-import { isPlaylist, playlistForConverter } from "./playlist_parts.ts";
+import { isPlaylist, nameForConverter, playlistForConverter } from "./playlist_parts.ts";
 import { Spool } from "./spool.ts";
 import { insist, type Patience, steadyBody } from "./steady_body.ts";
 
@@ -170,10 +171,12 @@ export class Relay {
     const missing = this.#missingOf(source);
     const [, from = "0", until = ""] = /^bytes=(\d+)-(\d*)/.exec(request.headers.range ?? "") ?? [];
     try {
+      let foundAt = "";
       const ask = async (at: number) => {
         const requestHeaders = { range: `bytes=${at}-${until}` };
         const origin = url === null ? source : { ...source, url };
-        const { response: answer } = await this.#ask(origin, { method: "GET", requestHeaders, signal });
+        const { response: answer, finalAddress } = await this.#ask(origin, { method: "GET", requestHeaders, signal });
+        foundAt = finalAddress;
         const status = answer.statusCode ?? 502;
         this.#options.onStatus(source, status);
         // What a live playlist has dropped won't come back
@@ -193,10 +196,18 @@ export class Relay {
       const spool = url === null ? await this.#spoolFor(source, answer, request.headers.range) : null;
       if (spool !== null) return await this.serveConverter(source, url, request, response);
       if (url !== null && (answer.statusCode ?? 502) < 300 && isPlaylist(await firstPiece(answer))) {
+        // What it names starts from where it really is
+        if (foundAt !== url) {
+          answer.destroy();
+          response.writeHead(302, { location: nameForConverter(foundAt), "content-length": 0 }).end();
+          return;
+        }
         const playlist = await textOf(answer, MAX_PLAYLIST_BYTES);
         missing.learnPlaylist(url, playlist);
         const text = playlistForConverter(playlist);
-        response.writeHead(200, { "content-length": Buffer.byteLength(text) }).end(text);
+        // Its reader goes by the name else, and many have none that says what they are
+        const type = isHls(text) ? "application/vnd.apple.mpegurl" : "application/dash+xml";
+        response.writeHead(200, { "content-type": type, "content-length": Buffer.byteLength(text) }).end(text);
         return;
       }
       response.writeHead(answer.statusCode ?? 502, headersOf(answer));
