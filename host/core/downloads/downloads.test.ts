@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, readFile, rm, symlink } from "node:fs/promises";
+import { mkdtemp, readdir, readFile, rm, symlink, writeFile } from "node:fs/promises";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -7,7 +7,7 @@ import { downloadFaults } from "../../../src/shared/downloads/download_faults.ts
 import type { FromCore } from "../../../src/shared/messages/index.ts";
 import { describeMedia } from "../../media/converter/describe_tracks.ts";
 import { MediaInput } from "../../media/converter/media_input.ts";
-import { send } from "../../media/testing/served_media.ts";
+import { type Answer, send } from "../../media/testing/served_media.ts";
 import { makeTestMedia } from "../../media/testing/test_media.ts";
 import { type JobClient, jobClient } from "../testing/job_client.ts";
 import { type WebService, webService } from "../testing/web_service.ts";
@@ -163,6 +163,111 @@ test("a server that knows no ranges still gives the right bytes", async () => {
   expect(plain.equals(await readFile(at("Film.mp4")))).toBe(true);
 });
 
+const answer =
+  (status: number, text = "") =>
+  (_: IncomingMessage, response: ServerResponse) => {
+    response.writeHead(status).end(text);
+  };
+const html = "<!DOCTYPE html><title>Log in</title>";
+/** The same for whoever plays it, but other bytes. */
+const otherwise = (piece: Buffer) => {
+  const nothing = Buffer.alloc(188, 0xff);
+  nothing.set([0x47, 0x1f, 0xff, 0x10]);
+  return Buffer.concat([piece.subarray(0, -188 * 4), nothing, piece.subarray(-188 * 4, -188)]);
+};
+const contentOf = (piece: number) => {
+  const size = Math.ceil(film.length / 188 / pieceCount) * 188;
+  return film.subarray(piece * size, (piece + 1) * size);
+};
+const named = (name: string, answer: Answer): Answer => {
+  return (request, response) => answer(request, response.setHeader("etag", name));
+};
+/** Runs until these pieces stand still in their middle and all before them are joined, and pauses. */
+async function pauseIn(task: object, [first, ...others]: [number, ...number[]]): Promise<void> {
+  const before = new Map(pages);
+  for (const piece of [first, ...others]) {
+    pages.set(`/v${piece}.ts`, (request, response) => {
+      response.end = ((content: Buffer) => response.write(content.subarray(0, content.length / 2))) as never;
+      before.get(`/v${piece}.ts`)!(request, response);
+    });
+  }
+  const paused = run(task, jobClient(downloads.handlers));
+  await until(async () => {
+    const log = await readFile(at("video.ts.resume.json"), "utf8");
+    expect(log.match(/"joined"/g)).toHaveLength(first);
+    for (const piece of [first, ...others]) {
+      expect((await readFile(at(`video.ts.${piece}.part.tmp`))).length).toBeGreaterThan(0);
+    }
+  });
+  await cancel();
+  await paused;
+  pages = before;
+}
+
+test.each<[string, () => { wanted?: string; changed?: number[] } | Promise<void>]>([
+  ["nothing happened", async () => {}],
+  [
+    "the server got another file in place of a piece",
+    () => {
+      pages.set("/v9.ts", named("new", send(otherwise(contentOf(9)))));
+      return { changed: [9] };
+    },
+  ],
+  [
+    "the server forgot how to send a part",
+    async () => {
+      pages.set(
+        "/v9.ts",
+        named("v9", (_, response) => response.end(contentOf(9))),
+      );
+    },
+  ],
+  [
+    "the server is out of order for a moment",
+    async () => {
+      const answers = [named("v9", answer(503, html)), named("page", answer(200, html)), pages.get("/v9.ts")!];
+      pages.set("/v9.ts", (request, response) =>
+        (answers.length > 1 ? answers.shift()! : answers[0]!)(request, response),
+      );
+    },
+  ],
+  [
+    "the last line of the log was cut off",
+    async () => {
+      const path = at("video.ts.resume.json");
+      const log = await readFile(path, "utf8");
+      await writeFile(path, log.slice(0, -5));
+    },
+  ],
+  ["the addresses have new passes", () => ({ wanted: playlist("v").replaceAll(".ts", ".ts?pass=2") })],
+  [
+    "another quality is wanted",
+    () => {
+      for (let piece = 0; piece < pieceCount; piece++) pages.set(`/w${piece}.ts`, send(otherwise(contentOf(piece))));
+      return {
+        wanted: playlist("w").replaceAll("w15.ts", "v15.ts"),
+        changed: [...Array(pieceCount).keys()].filter((piece) => piece !== 15),
+      };
+    },
+  ],
+])("a paused download goes on to the right bytes when %s", async (_, happen) => {
+  for (let piece = 0; piece < pieceCount; piece++) {
+    pages.set(`/v${piece}.ts`, named(`v${piece}`, send(contentOf(piece))));
+  }
+  const task = (manifest = playlist("v")) =>
+    plan([hls("video.ts", "all", "v", manifest)], { mux: false, outputPath: at("video.ts") });
+  await pauseIn(task(), [9, 15]);
+  const { wanted, changed = [] } = (await happen()) ?? {};
+  service.asked.length = 0;
+  await pauseIn(task(wanted), [15]);
+  expect((await run(task(wanted))).status).toBe("completed");
+  const right = Array.from({ length: pieceCount }, (_, piece) => {
+    return changed.includes(piece) ? otherwise(contentOf(piece)) : contentOf(piece);
+  });
+  expect(Buffer.concat(right).equals(await readFile(at("video.ts")))).toBe(true);
+  if (changed.length < 2) expect(new Set(service.asked).size).toBeLessThanOrEqual(3);
+});
+
 test("a film that begins to count anew in the middle goes on", async () => {
   const twice = playlist("v", "#EXT-X-DISCONTINUITY\n") + playlist("a").replace("#EXTM3U\n", "");
   expect((await run(plan([hls("video.ts", "all", "v", twice)]))).status).toBe("completed");
@@ -232,12 +337,6 @@ test("subtitles in pieces become one file, others a track of the film", async ()
   expect((await describe(at("Film.mp4"))).codecs).toEqual(["avc1.4d400c", "mp4a.40.2", "mov_text"]);
 });
 
-const answer =
-  (status: number, text = "") =>
-  (_: IncomingMessage, response: ServerResponse) => {
-    response.writeHead(status).end(text);
-  };
-const html = "<!DOCTYPE html><title>Log in</title>";
 test.each<[string, keyof typeof downloadFaults, () => object | Promise<object>]>([
   ["an encrypted playlist", "encrypted", () => withVideo(playlist("v", '#EXT-X-KEY:METHOD=AES-128,URI="k"'))],
   ["a live stream", "live", () => withVideo(playlist("v", ""))],
