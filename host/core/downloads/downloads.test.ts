@@ -173,7 +173,7 @@ const html = "<!DOCTYPE html><title>Log in</title>";
 const otherwise = (piece: Buffer) => {
   const nothing = Buffer.alloc(188, 0xff);
   nothing.set([0x47, 0x1f, 0xff, 0x10]);
-  return Buffer.concat([piece.subarray(0, -188 * 4), nothing, piece.subarray(-188 * 4, -188)]);
+  return Buffer.concat([nothing, piece.subarray(0, -188)]);
 };
 const contentOf = (piece: number) => {
   const size = Math.ceil(film.length / 188 / pieceCount) * 188;
@@ -223,6 +223,16 @@ test.each<[string, () => { wanted?: string; changed?: number[] } | Promise<void>
     },
   ],
   [
+    "the server sends more than the part that is missing",
+    async () => {
+      const headers = { "content-range": `bytes 0-${contentOf(9).length - 1}/${contentOf(9).length}` };
+      pages.set(
+        "/v9.ts",
+        named("v9", (_, response) => response.writeHead(206, headers).end(contentOf(9))),
+      );
+    },
+  ],
+  [
     "the server is out of order for a moment",
     async () => {
       const answers = [named("v9", answer(503, html)), named("page", answer(200, html)), pages.get("/v9.ts")!];
@@ -265,7 +275,7 @@ test.each<[string, () => { wanted?: string; changed?: number[] } | Promise<void>
     return changed.includes(piece) ? otherwise(contentOf(piece)) : contentOf(piece);
   });
   expect(Buffer.concat(right).equals(await readFile(at("video.ts")))).toBe(true);
-  if (changed.length < 2) expect(new Set(service.asked).size).toBeLessThanOrEqual(3);
+  if (changed.length < 2) expect(service.asked.filter((path) => /^\/v[0-7]\.ts/.test(path))).toEqual([]);
 });
 
 test("a film that begins to count anew in the middle goes on", async () => {
