@@ -27,6 +27,9 @@ test("a subtitle is translated while its film plays, shows at once, and is offer
   await page.getByRole("button", { name: "Omitir" }).click();
   const player = page.frameLocator("iframe.native-player");
   const openSubtitles = async () => {
+    // The controls may have gone while the film was slow to start
+    await page.mouse.move(200, 300);
+    await page.mouse.move(220, 320);
     await player.getByRole("button", { name: "Subtítulos" }).click();
     return player.locator(".panel");
   };
