@@ -91,6 +91,7 @@ test("what has an address or lies on the device is opened from the downloads: pl
   for (const choose of [address, file]) {
     await open(choose, "Reproducir");
     await expect.poll(() => place(page)).toBeGreaterThan(0);
+    if (choose === file) await player(page).locator(".subtitles__lines", { hasText: "En la cumbre" }).waitFor();
     await page.goBack();
     await page.locator("iframe.native-player").waitFor({ state: "detached" });
   }
