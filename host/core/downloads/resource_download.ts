@@ -2,7 +2,7 @@ import { closeSync, openSync, readFileSync, readSync, renameSync, rmSync, trunca
 import { readdir } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
-import { DownloadFault } from "../../../src/shared/downloads/download_faults.ts";
+import { DownloadFault, type DownloadFaultCode } from "../../../src/shared/downloads/download_faults.ts";
 import type { MediaDownloadResource } from "../../../src/shared/downloads/download_task.ts";
 import { joinSubtitles } from "../../../src/shared/subtitles/join_subtitles.ts";
 import { replaceFile } from "../../storage/replace_file.ts";
@@ -12,8 +12,8 @@ import { ResumeLog } from "./resume_log.ts";
 
 const connections = 8;
 const mostAttempts = 6;
-/** A server that sends pages in place of films rarely thinks better of it. */
-const mostPages = 3;
+/** Servers that send pages in place of films, or refuse them, rarely think better of it. */
+const mostFor: Partial<Record<DownloadFaultCode, number>> = { not_media: 3, refused: 5 };
 const longestWaitMs = 8000;
 /** An attempt that brings less than this is a failed one. */
 const worthwhileBytes = 64 * 1024;
@@ -36,6 +36,7 @@ export class ResourceDownload {
   #isWhole = false;
   /** Pieces that are there whole, joined or not. */
   readonly #fetched = new Set<number>();
+  #fetchedBytes = 0;
   #workers = connections;
 
   constructor(resource: MediaDownloadResource, options: ResourceDownloadOptions) {
@@ -58,7 +59,7 @@ export class ResourceDownload {
     if (this.#knownLength !== null) return this.#knownLength;
     const share = this.#fetched.size / this.#pieces.length;
     // A few pieces say little about the others
-    const guess = share > 0.05 ? this.#bytes / share : this.resource.estimatedBytes;
+    const guess = share > 0.05 ? this.#fetchedBytes / share : this.resource.estimatedBytes;
     return Math.max(this.#bytes, Math.round(guess));
   }
 
@@ -162,6 +163,7 @@ export class ResourceDownload {
     }
     if (sizeOf(this.#joinedPath) > length) truncateSync(this.#joinedPath, length);
     this.#bytes = length;
+    this.#fetchedBytes = length;
     for (const piece of log.joined.keys()) this.#fetched.add(piece);
     for (const file of own) {
       const found = /^\.(\d+)\.(part\.)?tmp$/.exec(file.slice(name.length));
@@ -169,8 +171,11 @@ export class ResourceDownload {
       const piece = Number(found[1]);
       if (piece < log.joined.length) rmSync(join(dirname(path), file));
       else {
-        this.#bytes += sizeOf(join(dirname(path), file));
-        if (!found[2]) this.#fetched.add(piece);
+        const size = sizeOf(join(dirname(path), file));
+        this.#bytes += size;
+        if (found[2]) continue;
+        this.#fetched.add(piece);
+        this.#fetchedBytes += size;
       }
     }
   }
@@ -201,6 +206,7 @@ export class ResourceDownload {
     if (failed.aborted) return;
     renameSync(path, this.#pathOf(piece, true));
     this.#fetched.add(piece);
+    this.#fetchedBytes += sizeOf(this.#pathOf(piece, true));
   }
 
   /** Tries until it works, or nothing gets better any more. */
@@ -215,8 +221,7 @@ export class ResourceDownload {
         if (trouble.isOverload) this.#workers = Math.max(1, Math.floor(this.#workers / 2));
         if (progress() >= before + worthwhileBytes) failures = 1;
         before = progress();
-        const most = trouble.fault.code === "not_media" ? mostPages : mostAttempts;
-        if (failures >= most || given?.aborted) throw trouble.fault;
+        if (failures >= (mostFor[trouble.fault.code] ?? mostAttempts) || given?.aborted) throw trouble.fault;
         this.#options.onRetry(trouble.fault);
         await wait(Math.max(trouble.waitMs, Math.min(longestWaitMs, 125 * 2 ** failures)));
       }
@@ -226,11 +231,9 @@ export class ResourceDownload {
   /** Null when there is no use in trying again. */
   #troubleOf(error: unknown): PassingTrouble | null {
     if (error instanceof PassingTrouble) return error;
-    // A server that gave some pieces and refuses another may only mind how many are wanted at once
+    // The server may only mind how many pieces are wanted at once
     const isRefusal = error instanceof DownloadFault && error.code === "refused";
-    return isRefusal && this.#fetched.size > 0 && this.#workers > 1
-      ? new PassingTrouble(error, { isOverload: true })
-      : null;
+    return isRefusal && this.#pieces.length > 1 ? new PassingTrouble(error, { isOverload: true }) : null;
   }
 
   /** Moves the pieces to the end of the file whose turn it is. */
