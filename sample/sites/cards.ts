@@ -42,7 +42,10 @@ export function factsOf(title: Title, language: Language): Record<string, string
     [{ es: "País", en: "Country" }[language]]: country,
     [{ es: "Duración", en: "Length" }[language]]: `${title.minutes} min`,
     ...(last
-      ? { [{ es: "Último episodio", en: "Latest episode" }[language]]: `T${last.season} · E${last.number}` }
+      ? {
+          [{ es: "Último episodio", en: "Latest episode" }[language]]:
+            `${{ es: "T", en: "S" }[language]}${last.season} · E${last.number}`,
+        }
       : {}),
   };
 }

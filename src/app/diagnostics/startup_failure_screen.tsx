@@ -1,8 +1,7 @@
 import { useState } from "preact/hooks";
 import { platform } from "../../platform/index.ts";
 import { appName } from "../../shared/app_name.ts";
-import { errorText } from "../../shared/log.ts";
-import { ErrorIcon, PillButton, pickForDevice as pick, ShareIcon } from "../../ui_kit/index.ts";
+import { ErrorIcon, PillButton, pickForDevice as pick, reasonText, ShareIcon } from "../../ui_kit/index.ts";
 import { StandaloneScreen } from "./standalone_screen.tsx";
 import { shareStartupDiagnostics } from "./startup_log.ts";
 
@@ -13,7 +12,7 @@ export function StartupFailureScreen({ error }: { error: unknown }) {
     try {
       await shareStartupDiagnostics();
     } catch (failure) {
-      setNotice(pick("No se pudo compartir: ", "Could not share: ") + errorText(failure));
+      setNotice(pick("No se pudo compartir: ", "Could not share: ") + reasonText(failure));
       setTimeout(() => setNotice(""), 4000);
     }
   };
@@ -40,7 +39,7 @@ export function StartupFailureScreen({ error }: { error: unknown }) {
           "Your favorites, history, and progress were not deleted. Share the diagnostics and reopen the app.",
         )}
       </p>
-      <p class="standalone-screen__error">{errorText(error)}</p>
+      <p class="standalone-screen__error">{reasonText(error)}</p>
     </StandaloneScreen>
   );
 }

@@ -1,7 +1,7 @@
 import { platform } from "../../platform/index.ts";
 import { appName } from "../../shared/app_name.ts";
 import { errorText, log } from "../../shared/log.ts";
-import { pickForDevice as pick } from "../../ui_kit/index.ts";
+import { ExplainedError, pickForDevice as pick } from "../../ui_kit/index.ts";
 
 const maxLogBytes = 1_048_576;
 const maxStackCharacters = 32_000;
@@ -139,7 +139,9 @@ async function readStartupLog(): Promise<string> {
 export async function shareStartupDiagnostics(): Promise<void> {
   const text = await readStartupLog();
   if (!text) {
-    throw new Error(pick("El registro de diagnóstico todavía está vacío.", "The diagnostics log is still empty."));
+    throw new ExplainedError(
+      pick("El registro de diagnóstico todavía está vacío.", "The diagnostics log is still empty."),
+    );
   }
   await platform().sharing.share({
     text,

@@ -9,7 +9,7 @@ import { platform } from "../../platform/index.ts";
 import { put } from "../../services/registry.ts";
 import { appName } from "../../shared/app_name.ts";
 import { errorText, log } from "../../shared/log.ts";
-import { pictureCache } from "../../ui_kit/index.ts";
+import { ExplainedError, pickForDevice, pictureCache } from "../../ui_kit/index.ts";
 import {
   initStartupDiagnostics,
   installErrorHooks,
@@ -61,9 +61,11 @@ async function bootstrap(views: StartupViews): Promise<void> {
   const isTv = await resolveTvMode();
   views.layOut(isTv);
   if (!(await checkNativeResources(isTv))) {
-    throw new Error(
-      `${appName} no pudo abrir todos los recursos persistentes. ` +
-        "Se detuvo el inicio para proteger favoritos, historial y progresos.",
+    throw new ExplainedError(
+      pickForDevice(
+        `${appName} no pudo abrir todos los recursos persistentes. Se detuvo el inicio para proteger favoritos, historial y progresos.`,
+        `${appName} could not open everything that it keeps. The start was stopped to protect favorites, history, and progress.`,
+      ),
     );
   }
   await markStartupMilestone("globals_initialize_begin");

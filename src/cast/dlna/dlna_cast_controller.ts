@@ -12,6 +12,7 @@ import {
   idleCastSessionState,
   isSessionConnected,
 } from "../models/cast_session_state.ts";
+import { castFailure } from "../models/read_failure.ts";
 import type { RunningCast } from "../models/running_cast.ts";
 import { logDlna } from "./dlna_log.ts";
 import { RendererDiscovery } from "./renderer_discovery.ts";
@@ -101,7 +102,7 @@ export class DlnaCastController implements CastProtocolController {
   async load(request: CastMediaRequest, ids: CastCommandIds): Promise<void> {
     const link = this.#linkFor(ids);
     const { url, startPosition: position } = request;
-    if (url === null) throw new CastFailure("gatewayFailed", "DLNA needs a receiver-accessible media URL.");
+    if (url === null) throw castFailure("gatewayFailed", "DLNA needs a receiver-accessible media URL.");
     requireSupport(this.#session.device, request.mimeType);
     const { media: before, position: formerPosition, duration: formerDuration, playback } = this.#session;
     const isBusy = playback !== "idle" && playback !== "ended";
@@ -158,7 +159,7 @@ export class DlnaCastController implements CastProtocolController {
 
   async seek(position: number, ids: CastCommandIds): Promise<void> {
     this.#requireGeneration(ids);
-    if (!this.#session.canSeek) throw new CastFailure("commandFailed", "The DLNA renderer does not support seek.");
+    if (!this.#session.canSeek) throw castFailure("commandFailed", "The DLNA renderer does not support seek.");
     this.#start = new StartPosition(0);
     await this.#command(ids, (link) => link.seek(position), { position });
   }
@@ -296,7 +297,7 @@ export class DlnaCastController implements CastProtocolController {
 
   #linkFor(ids: CastCommandIds): RendererLink {
     this.#requireGeneration(ids);
-    if (!this.#link) throw new CastFailure("connectionFailed", "There is no active DLNA renderer.");
+    if (!this.#link) throw castFailure("connectionFailed", "There is no active DLNA renderer.");
     return this.#link;
   }
 
@@ -322,7 +323,7 @@ export class DlnaCastController implements CastProtocolController {
 }
 
 function obsolete(): CastFailure {
-  return new CastFailure("cancelled", "The DLNA command belongs to an obsolete session.");
+  return castFailure("cancelled", "The DLNA command belongs to an obsolete session.");
 }
 
 function requireSupport(device: CastDevice | null, mimeType: string): void {

@@ -2,8 +2,8 @@ import { escapeUTF8 } from "entities/escape";
 import type { HttpClient } from "../../platform/index.ts";
 import type { XmlElement } from "../../shared/xml/read_xml.ts";
 import type { CastDevice } from "../models/cast_device.ts";
-import { CastFailure } from "../models/cast_failure.ts";
 import { type CastMediaRequest, defaultSubtitleTrack } from "../models/cast_media_request.ts";
+import { castFailure } from "../models/read_failure.ts";
 import type { DlnaRenderer, DlnaService } from "./renderer_description.ts";
 import { type SoapArguments, soapCall, upnpErrorOf, upnpErrors } from "./soap_call.ts";
 import { readTransportTime, transportTime } from "./transport_time.ts";
@@ -100,7 +100,7 @@ export class RendererLink {
   async setVolume(volume: number): Promise<void> {
     const { renderingControl } = this.#renderer;
     if (!renderingControl) {
-      throw new CastFailure("commandFailed", "The DLNA renderer has no RenderingControl service.");
+      throw castFailure("commandFailed", "The DLNA renderer has no RenderingControl service.");
     }
     await this.#call(renderingControl, "SetVolume", [
       ["Channel", "Master"],

@@ -5,7 +5,6 @@ import { isJsonObject } from "../../shared/json/ordered_json.ts";
 import { log } from "../../shared/log.ts";
 import { BroadcastStream } from "../models/broadcast_stream.ts";
 import { type CastDevice, undeclaredCapabilities } from "../models/cast_device.ts";
-import { CastFailure } from "../models/cast_failure.ts";
 import type { CastMediaRequest } from "../models/cast_media_request.ts";
 import type { CastCommandIds, CastProtocolController, ConnectOptions } from "../models/cast_protocol_controller.ts";
 import {
@@ -15,7 +14,7 @@ import {
   changedSessionState,
   idleCastSessionState,
 } from "../models/cast_session_state.ts";
-import { memberOr, readCastFailure } from "../models/read_failure.ts";
+import { castFailure, memberOr, readCastFailure } from "../models/read_failure.ts";
 import type { RunningCast } from "../models/running_cast.ts";
 
 const protocol = "googleCast";
@@ -75,7 +74,7 @@ export class GoogleCastController implements CastProtocolController {
   async load(request: CastMediaRequest, ids: CastCommandIds): Promise<void> {
     this.#requireCurrent(ids);
     const { url, duration } = request;
-    if (url === null) throw new CastFailure("gatewayFailed", "Google Cast needs a receiver-accessible media URL.");
+    if (url === null) throw castFailure("gatewayFailed", "Google Cast needs a receiver-accessible media URL.");
     this.#requestId = ids.requestId;
     this.#publish({
       ...changedSessionState(this.#session, {
@@ -148,7 +147,7 @@ export class GoogleCastController implements CastProtocolController {
 
   #requireCurrent({ generationId }: CastCommandIds): void {
     if (generationId === this.#generationId) return;
-    throw new CastFailure("cancelled", "The Google Cast command belongs to an obsolete session.");
+    throw castFailure("cancelled", "The Google Cast command belongs to an obsolete session.");
   }
 
   #publish(state: CastSessionState): void {

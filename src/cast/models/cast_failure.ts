@@ -1,3 +1,5 @@
+import { ExplainedError } from "../../ui_kit/texts/reason_text.ts";
+
 export const castErrorCodes = [
   "unavailable",
   "discoveryFailed",
@@ -13,7 +15,7 @@ export const castErrorCodes = [
 ] as const;
 export type CastErrorCode = (typeof castErrorCodes)[number];
 
-export class CastFailure extends Error {
+export class CastFailure extends ExplainedError {
   override readonly name = "CastFailure";
   readonly errorCode: CastErrorCode;
   readonly retryable: boolean;

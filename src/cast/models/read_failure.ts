@@ -16,12 +16,21 @@ const spanishReasons: Readonly<Record<CastErrorCode, string>> = {
   unknown: "El receptor informó de un error.",
 };
 
+/** For one whose own words are English. */
+export function castFailure(
+  code: CastErrorCode,
+  english: string,
+  options: { cause?: unknown; retryable?: boolean } = {},
+): CastFailure {
+  return new CastFailure(code, pick(spanishReasons[code], english), options);
+}
+
 /** The failure that a refusal or a report tells, whose own words are English; `otherwise` is the text of one without. */
 export function readCastFailure(told: Readonly<Record<string, unknown>>, otherwise: string): CastFailure {
   const code = memberOr<CastErrorCode>(castErrorCodes, told.errorCode, "unknown");
   const message = textOr(told.message, null);
-  const text = message === null ? otherwise : pick(spanishReasons[code], message);
-  return new CastFailure(code, text, { retryable: told.retryable === true });
+  const options = { retryable: told.retryable === true };
+  return message === null ? new CastFailure(code, otherwise, options) : castFailure(code, message, options);
 }
 
 /** The member of that very name. */

@@ -1,9 +1,9 @@
 import { errorText, log } from "../../shared/log.ts";
 import { type CastDevice, requiresAirPlay2Transport, undeclaredCapabilities } from "../models/cast_device.ts";
-import { CastFailure } from "../models/cast_failure.ts";
 import type { CastGatewaySession } from "../models/cast_gateway_session.ts";
 import { type CastMediaRequest, copyCastRequest, requiresGateway } from "../models/cast_media_request.ts";
 import type { CastSenderGateway } from "../models/cast_services.ts";
+import { castFailure } from "../models/read_failure.ts";
 
 interface ChosenMedia {
   readonly request: CastMediaRequest;
@@ -22,7 +22,7 @@ export async function chooseMedia(
   }
   if (!requiresGateway(request)) return { request, session: null };
   if (!receiver) {
-    throw new CastFailure("gatewayFailed", "This media requires the LAN gateway, but it is unavailable.");
+    throw castFailure("gatewayFailed", "This media requires the LAN gateway, but it is unavailable.");
   }
   return throughGateway(request, receiver, gateway);
 }

@@ -5,6 +5,7 @@ import type { CastDevice, CastProtocol } from "../models/cast_device.ts";
 import { CastFailure } from "../models/cast_failure.ts";
 import type { CastProtocolController, EventStream } from "../models/cast_protocol_controller.ts";
 import type { CastSessionState } from "../models/cast_session_state.ts";
+import { castFailure } from "../models/read_failure.ts";
 import type { RunningCast } from "../models/running_cast.ts";
 
 interface ProtocolListener {
@@ -59,7 +60,7 @@ export class ProtocolControllers {
   require(protocol: CastProtocol): CastProtocolController {
     const controller = this.find(protocol);
     if (!controller || (this.#initialized && !this.#available.has(protocol))) {
-      throw new CastFailure("unavailable", `${protocol} is not available on this platform.`);
+      throw castFailure("unavailable", `${protocol} is not available on this platform.`);
     }
     return controller;
   }
@@ -88,7 +89,7 @@ export class ProtocolControllers {
         const failure =
           error instanceof CastFailure
             ? error
-            : new CastFailure("unavailable", `${protocol} could not be initialized.`, options);
+            : castFailure("unavailable", `${protocol} could not be initialized.`, options);
         this.#listener.onFailure(failure, protocol);
         firstFailure ??= failure;
       }

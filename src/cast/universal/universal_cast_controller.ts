@@ -15,6 +15,7 @@ import {
   idleCastSessionState,
   isSessionConnected,
 } from "../models/cast_session_state.ts";
+import { castFailure } from "../models/read_failure.ts";
 import type { RunningCast } from "../models/running_cast.ts";
 import { chooseMedia } from "./chosen_media.ts";
 import { ProtocolControllers } from "./protocol_controllers.ts";
@@ -343,17 +344,17 @@ export class UniversalCastController {
 
   #requireActiveController(): CastProtocolController {
     if (this.#activeController && this.#currentState.value.connection === "connected") return this.#activeController;
-    throw new CastFailure("connectionFailed", "Connect to a receiver before sending media commands.");
+    throw castFailure("connectionFailed", "Connect to a receiver before sending media commands.");
   }
 }
 
 function obsoleteLoad(): CastFailure {
-  return new CastFailure("cancelled", "The media load belongs to an obsolete casting session.");
+  return castFailure("cancelled", "The media load belongs to an obsolete casting session.");
 }
 
 function asCommandFailure(name: string, error: unknown): CastFailure {
   if (error instanceof CastFailure) return error;
-  return new CastFailure("commandFailed", `Cast command ${name} failed.`, { cause: error });
+  return castFailure("commandFailed", `Cast command ${name} failed.`, { cause: error });
 }
 
 function debugLog(text: string): void {

@@ -5,6 +5,7 @@ import type { CastGatewaySession } from "../../cast/models/cast_gateway_session.
 import type { CastMediaRequest, CastSubtitleTrack } from "../../cast/models/cast_media_request.ts";
 import type { EventStream } from "../../cast/models/cast_protocol_controller.ts";
 import type { CastGatewayTrack, CastSenderGateway } from "../../cast/models/cast_services.ts";
+import { castFailure } from "../../cast/models/read_failure.ts";
 import { PendingRequestTable, SignalTimeoutError, send, signalStream } from "../../core_bridge/index.ts";
 import {
   type SharedMediaManifestCache,
@@ -125,7 +126,7 @@ export class CastGateway implements CastSenderGateway {
   /** Fails when the gateway can't read a remote source. Others need no such test. */
   async preflightRemoteSource(request: CastMediaRequest): Promise<void> {
     if (request.kind !== "remote") return;
-    if (!request.url?.trim()) throw new CastFailure("loadFailed", "The remote media source is empty.");
+    if (!request.url?.trim()) throw castFailure("loadFailed", "The remote media source is empty.");
     await this.sendGatewayCommand("preflight", this.#sourceArgs(request, request.url));
   }
 
@@ -185,7 +186,7 @@ export class CastGateway implements CastSenderGateway {
     );
     const { ok, errorCode, message, payloadJson } = await sent.catch((error) => {
       if (!(error instanceof SignalTimeoutError)) throw error;
-      throw new CastFailure("timeout", "The LAN gateway did not answer in time.");
+      throw castFailure("timeout", "The LAN gateway did not answer in time.");
     });
     if (!ok) throw gatewayFailure(message, errorCode);
     return objectOrEmpty(parseJsonOrNull(payloadJson));

@@ -5,7 +5,7 @@ import { dashStart } from "../../shared/dash/dash_start.ts";
 import { isHls } from "../../shared/hls/hls_lines.ts";
 import { readHls } from "../../shared/hls/read_hls.ts";
 import { type ProbedAnswer, probedFileExtension } from "../../shared/probed_file_extension.ts";
-import { pick } from "../../ui_kit/index.ts";
+import { ExplainedError, pick } from "../../ui_kit/index.ts";
 
 /** Enough to tell what it is. */
 const sniffedBytes = 512;
@@ -36,7 +36,7 @@ export interface ProbeLimits {
 }
 
 /** The source doesn't deliver what it should; the message tells the viewer why. */
-export class UnusableSource extends Error {}
+export class UnusableSource extends ExplainedError {}
 
 const pageText = () => pick("La fuente lleva a una página web.", "The source leads to a web page.");
 const emptyText = () => pick("La fuente no entrega ningún video.", "The source delivers no video.");

@@ -2,9 +2,9 @@ import type { CastSessionController } from "../../cast_flow/cast_session_control
 import type { InfoMedia } from "../../content_engine/options/info_media.ts";
 import { rememberPageInFront } from "../../navigation/page_of_origin.ts";
 import { find } from "../../services/registry.ts";
-import { errorText } from "../../shared/log.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import { resolveTorrentMetadata, type TorrentFile } from "../../torrents/engine/resolve_torrent_metadata.ts";
+import { torrentFaultText } from "../../torrents/engine/torrent_fault_text.ts";
 import { pick } from "../../ui_kit/index.ts";
 import { showActionMessage } from "./action_message.ts";
 import { primaryLinkOf } from "./option_texts.ts";
@@ -33,7 +33,7 @@ export async function castTorrentOption(cast: CastSessionController, option: Inf
       "No se pudo preparar el torrent para Chromecast: ",
       "Could not prepare the torrent for Chromecast: ",
     );
-    showActionMessage(text + errorText(error));
+    showActionMessage(text + torrentFaultText(error));
   }
 }
 

@@ -5,10 +5,9 @@ import { type MediaDownloadPreparationStage, startMediaDownload } from "../../do
 import { rememberPageInFront } from "../../navigation/page_of_origin.ts";
 import { downloadSource } from "../../player_screen/choosing/open_player.ts";
 import { find, findOrNull } from "../../services/registry.ts";
-import { errorText } from "../../shared/log.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import { webAddress } from "../../shared/web_address.ts";
-import { pick } from "../../ui_kit/index.ts";
+import { pick, reasonText } from "../../ui_kit/index.ts";
 import { showActionMessage } from "./action_message.ts";
 import { downloadTitleFor, primaryLinkOf } from "./option_texts.ts";
 
@@ -39,7 +38,7 @@ export async function downloadOption(option: InfoMedia, item: ItemBox): Promise<
     }
   } catch (error) {
     const text = pick("No se pudo preparar la descarga: ", "Could not prepare the download: ");
-    if (isPageOpen()) showActionMessage(text + errorText(error));
+    if (isPageOpen()) showActionMessage(text + reasonText(error));
   } finally {
     cast?.clearDownloadPreparation();
   }

@@ -5,7 +5,7 @@ import { integerOr, objectOrEmpty } from "../../shared/json/lenient_json.ts";
 import { parseJsonOrNull } from "../../shared/json/ordered_json.ts";
 import { log } from "../../shared/log.ts";
 import type { FromCore } from "../../shared/messages/index.ts";
-import { pick } from "../../ui_kit/index.ts";
+import { ExplainedError, pick } from "../../ui_kit/index.ts";
 
 /** What the run of a download needs of the native core. */
 export type NativeDownloader = Pick<NativeMediaDownloadBridge, "startNativeDownload" | "cancelNativeDownload">;
@@ -23,7 +23,7 @@ export interface NativeMediaDownloadProgress {
   readonly totalResources: number;
 }
 
-export class NativeMediaDownloadFailure extends Error {
+export class NativeMediaDownloadFailure extends ExplainedError {
   readonly cancelled: boolean;
 
   constructor(message: string, cancelled: boolean) {
@@ -101,7 +101,7 @@ function progressOf({
 /** The core speaks one language; its note names the text in both. */
 function failureText({ note, message }: Event): string {
   const isNamed = Object.hasOwn(downloadFaults, note);
-  if (!isNamed && message) return message;
+  if (!isNamed) log(`[MediaDownload] ${message || "A download failed without a reason."}`);
   const [spanish, english] = downloadFaults[isNamed ? (note as DownloadFaultCode) : "failed"];
   return pick(spanish, english);
 }

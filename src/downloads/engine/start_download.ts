@@ -2,7 +2,7 @@ import { rememberPageInFront } from "../../navigation/page_of_origin.ts";
 import type { TarvixVideoFormat } from "../../player/sources/source_kinds.ts";
 import { subtitleSourcesFromMaps } from "../../player/subtitles/subtitle_source.ts";
 import { find } from "../../services/registry.ts";
-import { errorText } from "../../shared/log.ts";
+import { reasonText } from "../../ui_kit/index.ts";
 import type { MediaAnalysis } from "./analysis/media_analysis.ts";
 import { MediaSourceAnalyzer } from "./analysis/media_source_analyzer.ts";
 import { confirmDownloadNetworkUse } from "./network_notice.tsx";
@@ -61,7 +61,7 @@ async function analyze(
       return await new MediaSourceAnalyzer({ gate: find("downloadSourceGate") }).analyzeSource(source);
     } catch (error) {
       onStage("hidden");
-      if (!isPageOpen() || !(await showAnalysisFailure(errorText(error)))) return null;
+      if (!isPageOpen() || !(await showAnalysisFailure(reasonText(error)))) return null;
     }
   }
 }

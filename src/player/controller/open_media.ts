@@ -1,6 +1,5 @@
-import { errorText } from "../../shared/log.ts";
 import { nameInAddress, webAddress } from "../../shared/web_address.ts";
-import { pick, showSnackBar } from "../../ui_kit/index.ts";
+import { pick, reasonText, showSnackBar } from "../../ui_kit/index.ts";
 import { defaultPlayerConfiguration, type TarvixConfiguration } from "../configuration/player_configuration.ts";
 import { type TarvixTranslations, translationsForLocale } from "../configuration/translations.ts";
 import { loadPlaybackProgress } from "../memory/playback_progress.ts";
@@ -74,7 +73,7 @@ export async function promptAndOpenMedia(options: OpenMediaOptions): Promise<Tar
   try {
     return await openEntry({ ...entry, input: completeAddress(entry.input) }, translations, options);
   } catch (error) {
-    if (!signal.aborted) showSnackBar({ text: `${translations.playbackErrorText}: ${errorText(error)}` });
+    if (!signal.aborted) showSnackBar({ text: `${translations.playbackErrorText}: ${reasonText(error)}` });
     return null;
   }
 }

@@ -1,6 +1,5 @@
 import { signal } from "@preact/signals";
 import { channelNames, platform } from "../../platform/index.ts";
-import { errorText } from "../../shared/log.ts";
 import {
   CastIcon,
   DownloadIcon,
@@ -10,6 +9,7 @@ import {
   PillButton,
   PlayIcon,
   pick,
+  reasonText,
   showDialog,
   showSnackBar,
   TextField,
@@ -35,7 +35,7 @@ export function showOpenMediaDialog(question: OpenMediaQuestion): Promise<OpenMe
       const picked = await pickMediaFromDevice();
       if (picked && dialog.isOpen) entry.value = picked;
     } catch (error) {
-      if (dialog.isOpen) showSnackBar({ text: `${translations.playbackErrorText}: ${errorText(error)}` });
+      if (dialog.isOpen) showSnackBar({ text: `${translations.playbackErrorText}: ${reasonText(error)}` });
     }
   };
   return showDialog<OpenMediaEntry>({

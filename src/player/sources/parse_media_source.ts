@@ -1,6 +1,7 @@
 import { platform } from "../../platform/index.ts";
 import { digestOf } from "../../shared/bytes/digest_of.ts";
 import { percentDecoded, webAddress } from "../../shared/web_address.ts";
+import { ExplainedError, pick } from "../../ui_kit/index.ts";
 import { defaultBuffering, type TarvixNetworkBufferingConfiguration } from "./buffering.ts";
 import { createDataSource, networkDataSource, type TarvixDataSource } from "./data_source.ts";
 import { seriesKeyOfName } from "./episode_names.ts";
@@ -21,7 +22,7 @@ export interface ParseMediaSourceOptions {
 export async function parseMediaSource(text: string, options: ParseMediaSourceOptions = {}): Promise<TarvixDataSource> {
   const { name = null, buffering = null, torrentBytes = null, template = null } = options;
   const url = text.trim();
-  if (url === "") throw new TypeError("Media source cannot be empty.");
+  if (url === "") throw new ExplainedError(pick("La dirección está vacía.", "Media source cannot be empty."));
   const isMagnet = url.toLowerCase().startsWith("magnet:");
   const lowerName = withoutQuery((name?.trim() ? name : lastSegment(url)).toLowerCase());
   const titleKey = seriesKeyOfName(percentDecoded(lowerName));

@@ -1,6 +1,6 @@
 import { platform } from "../../platform/index.ts";
 import { subtitleFileForUri } from "../../shared/subtitles/files/subtitle_file_names.ts";
-import { pick } from "../../ui_kit/index.ts";
+import { ExplainedError, pick } from "../../ui_kit/index.ts";
 
 const namedHost = /^(www\.[^\s/]+|([\p{L}\d-]+\.)+\p{L}{2,}[/?])/iu;
 const numberedHost = /^(localhost|\d+(\.\d+){3}|[^\s/:]+(?=:\d+\/))(:\d+)?\//i;
@@ -16,7 +16,7 @@ export function completeAddress(text: string): string {
 export async function checkTypedFile(place: string, browse: string): Promise<void> {
   const path = subtitleFileForUri(place);
   if (!/^(\/|\\\\|[a-z]:[\\/]|content:)/i.test(path)) {
-    throw new Error(
+    throw new ExplainedError(
       pick(
         `Esto no es ni un enlace ni un archivo. Elige un archivo con «${browse}».`,
         `This is neither a link nor a file. Choose a file with “${browse}”.`,
@@ -27,7 +27,7 @@ export async function checkTypedFile(place: string, browse: string): Promise<voi
     .files.status(path)
     .catch(() => "refused" as const);
   if (status === "refused") {
-    throw new Error(
+    throw new ExplainedError(
       pick(
         `Este archivo solo se puede abrir si lo eliges con «${browse}».`,
         `This file can only be opened by choosing it with “${browse}”.`,
@@ -35,7 +35,7 @@ export async function checkTypedFile(place: string, browse: string): Promise<voi
     );
   }
   if (status?.kind === "file") return;
-  throw new Error(
+  throw new ExplainedError(
     pick(
       `Ahí no hay ningún archivo. Búscalo con «${browse}».`,
       `There is no file there. Look for it with “${browse}”.`,

@@ -1,4 +1,5 @@
 import { log } from "../../shared/log.ts";
+import { pick } from "../../ui_kit/index.ts";
 import { type DataSource, dataSourceKey } from "../video/engine_source.ts";
 import { BufferingWatch } from "./buffering_watch.ts";
 import type { Display } from "./display.ts";
@@ -167,8 +168,7 @@ export class VlcPlayback implements PlayedMedium {
       this.subtitles.follow();
     }
     if (isNewState && state === "ended") this.#finish(value);
-    if (isNewState && state === "error")
-      this.#session.fail(value.error?.message?.trim() || "VLC could not play this media.");
+    if (isNewState && state === "error") this.#session.fail(value.error?.message?.trim() || unplayableText());
   }
 
   #isStartAhead({ position, isReady, isSeekable }: VlcPlaybackValue): boolean {
@@ -203,7 +203,13 @@ export class VlcPlayback implements PlayedMedium {
       this.#session.tell({ eventType: "completed", key: this.#key });
     } else {
       this.#session.fail(
-        "VLC could not play this media: playback ended before the stream duration or video frames became available.",
+        pick(
+          "VLC no pudo reproducir este video: terminó antes de que se conociera su duración o llegara la imagen.",
+          pick(
+            "VLC no pudo reproducir este video: terminó antes de que llegara la imagen o se conociera su duración.",
+            "VLC could not play this media: playback ended before the stream duration or video frames became available.",
+          ),
+        ),
       );
     }
   }
@@ -243,3 +249,5 @@ function isNearEnd({ position, duration }: VlcPlaybackValue): boolean {
   const tolerance = Math.min(15_000, Math.max(2000, Math.floor(duration / 1000)));
   return duration > 0 && position >= duration - tolerance;
 }
+
+const unplayableText = () => pick("VLC no pudo reproducir este video.", "VLC could not play this media.");

@@ -1,4 +1,5 @@
 import { errorText, log } from "../../shared/log.ts";
+import { ExplainedError } from "../../ui_kit/index.ts";
 import type { TarvixNetworkBufferingConfiguration } from "../sources/buffering.ts";
 import type { VideoEvent } from "../video/video_event.ts";
 import type { VideoEventListener } from "../video/video_platform.ts";
@@ -36,7 +37,7 @@ export class VlcSession {
   }
 
   fail(message: string): void {
-    for (const listener of [...this.#listeners]) listener.error(new Error(message));
+    for (const listener of [...this.#listeners]) listener.error(new ExplainedError(message));
   }
 
   /** Waits for the view, but not for ever. */

@@ -67,7 +67,7 @@ class ScriptedEngine {
       this.#listener = listener;
       return () => (this.#listener = null);
     });
-    setPlatform(channels as Partial<Platform> as Platform);
+    setPlatform({ ...channels, device: { locale: "en" } as Platform["device"] } as Partial<Platform> as Platform);
   }
 
   tell(event: VlcPlayerEvent): void {

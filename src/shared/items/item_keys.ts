@@ -1,4 +1,5 @@
 import type { ItemBox } from "../messages/index.ts";
+import { inNameLanguage } from "./name_language.ts";
 
 const episodeSuffix = /-\d+x\d+$/i;
 
@@ -29,10 +30,10 @@ export function progressItemId(item: ItemBox): string {
   return `${item.id}||${item.season}x${item.episode}`;
 }
 
-/** "T1 · E2" for an episode with both numbers. */
+/** "T1 · E2", or "S1 · E2" in English, for an episode with both numbers. */
 export function episodeShortLabel(item: ItemBox | null): string | null {
   if (item?.type !== "episode" || item.season === null || item.episode === null) return null;
-  return `T${item.season} · E${item.episode}`;
+  return `${inNameLanguage("T", "S")}${item.season} · E${item.episode}`;
 }
 
 export function sameItemOrEpisode(a: ItemBox, b: ItemBox | null): boolean {

@@ -102,7 +102,7 @@ test("an episode leads back to its series", () => {
   expect(seriesItemFromDetailsUrl({ ...episode, dataExtra: null })).toBeNull();
   expect(episodeAsSeriesItem({ ...episode, title: "E3xT1 - Pilot" })).toMatchObject({ id: "x", title: "Pilot" });
   expect(episodeAsSeriesItem({ ...episode, title: "E3xT1 -" }).title).toBe("E3xT1 -");
-  expect(episodeShortLabel(episode)).toBe("T3 · E1");
+  expect(episodeShortLabel(episode)).toBe("S3 · E1");
   expect(sameItemOrEpisode({ ...episode, id: "" }, { ...episode, id: "y" })).toBe(true);
 });
 

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from "vitest";
 import { type Platform, setPlatform } from "../../platform/index.ts";
-import { torrentFaultText } from "./torrent_fault_text.ts";
+import { failedTaskText, torrentFaultText } from "./torrent_fault_text.ts";
 
 afterEach(() => setPlatform(null));
 
@@ -10,4 +10,16 @@ test.each([
 ])("a web page in place of a torrent is told in the user's language: %s", (locale, text) => {
   setPlatform({ device: { locale } } as Platform);
   expect(torrentFaultText("The remote source did not return a valid bencoded torrent file.")).toBe(text);
+});
+
+test.each([
+  [
+    "a folder that is refused",
+    "failed: SAF permission required: gone",
+    "No se pudo guardar en la carpeta elegida. Elige otra o vuelve a dar acceso.",
+  ],
+  ["words that nobody knows", "EPIPE: broken pipe", "La descarga falló. Inténtalo de nuevo."],
+])("a failed task tells %s in Spanish", (_, message, text) => {
+  setPlatform({ device: { locale: "es" } } as Platform);
+  expect(failedTaskText(message)).toBe(text);
 });

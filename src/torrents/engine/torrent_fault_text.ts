@@ -1,4 +1,5 @@
-import { pick } from "../../ui_kit/index.ts";
+import { errorText } from "../../shared/log.ts";
+import { pick, reasonText } from "../../ui_kit/index.ts";
 
 const noSpace = () => pick("No hay espacio suficiente en el dispositivo.", "There isn't enough space on the device.");
 const damaged = () => pick("El archivo torrent está dañado.", "The torrent file is damaged.");
@@ -8,16 +9,35 @@ const inSpanish = (spanish: string) => (message: string) => pick(spanish, messag
 const tooLarge = inSpanish("El archivo torrent es demasiado grande.");
 const noTorrent = inSpanish("En esa dirección no hay ningún torrent.");
 
-/** What the native engine and the look at a web address report, in the user's words. */
+const folderRefused = () =>
+  pick(
+    "No se pudo guardar en la carpeta elegida. Elige otra o vuelve a dar acceso.",
+    "Nothing could be saved in the chosen folder. Choose another or grant access again.",
+  );
+
+/** What the native engine and the look at a web address report, by its beginning, in the user's words. */
 const faults: Readonly<Record<string, (message: string) => string>> = {
   insufficientSpace: noSpace,
   cacheInsufficientSpace: noSpace,
   "The torrent file is damaged.": damaged,
   "The torrent is damaged.": damaged,
+  "Truncated bencode": damaged,
+  "Unknown bencode": damaged,
+  "Invalid bencode": damaged,
+  "Bencode values": damaged,
+  "A magnet link or .torrent file is required.": inSpanish("Hace falta un enlace magnet o un archivo .torrent."),
   "The torrent file is too large.": tooLarge,
   "Remote torrent metadata is unexpectedly large.": tooLarge,
   "The remote source did not return a valid bencoded torrent file.": noTorrent,
   "Torrent metadata request returned HTTP 404": noTorrent,
+  "Torrent metadata request returned HTTP": () =>
+    pick("El servidor no entregó el torrent.", "The server didn't deliver the torrent."),
+  "Timed out downloading torrent metadata": () =>
+    pick("El servidor no respondió a tiempo.", "The server didn't answer in time."),
+  "This path is outside the folders that the application may use": folderRefused,
+  "SAF permission required": folderRefused,
+  "unable to finalize SAF download": folderRefused,
+  "There is not enough space for the torrent cache.": noSpace,
   "Torrents of version 2 alone are not supported.": inSpanish(
     "Los torrents que solo son de la versión 2 no se admiten.",
   ),
@@ -32,17 +52,21 @@ const faults: Readonly<Record<string, (message: string) => string>> = {
     pick("El motor de torrents se detuvo. Inténtalo de nuevo.", "The torrent engine stopped. Try again."),
 };
 
-/** For the message of a failed lookup or download; an unknown one stays as it is. */
-export function torrentFaultText(message: string): string {
-  return knownTorrentFault(message) ?? reasonIn(message);
+/** For what just failed. */
+export function torrentFaultText(error: unknown): string {
+  return knownTorrentFault(errorText(error)) ?? reasonText(error);
+}
+
+/** For the message that a failed task keeps. */
+export function failedTaskText(message: string): string {
+  return (
+    knownTorrentFault(message) ?? pick("La descarga falló. Inténtalo de nuevo.", "The download failed. Try again.")
+  );
 }
 
 /** Null for a message that has no text of its own. */
 export function knownTorrentFault(message: string): string | null {
-  const reason = reasonIn(message);
-  return faults[reason]?.(reason) ?? null;
-}
-
-function reasonIn(message: string): string {
-  return message.replace(/^failed: /, "");
+  const reason = message.replace(/^failed: /, "");
+  const known = Object.entries(faults).find(([beginning]) => reason.startsWith(beginning));
+  return known?.[1](reason) ?? null;
 }

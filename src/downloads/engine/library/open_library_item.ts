@@ -13,7 +13,7 @@ import {
   torrentFileMediaId,
   torrentMediaAliasIds,
 } from "../../../shared/media_identities.ts";
-import { pick } from "../../../ui_kit/index.ts";
+import { ExplainedError, pick } from "../../../ui_kit/index.ts";
 import type { MediaDownloadRecord } from "../records/media_download_record.ts";
 import type { LibraryItem } from "./library_item.ts";
 import { webDownloadAliasIds, webDownloadMediaId } from "./media_ids.ts";
@@ -51,7 +51,9 @@ async function openWebDownload({ webDownloadId, title }: LibraryItem): Promise<T
     .find(({ id }) => id === webDownloadId);
   const source = record && (await webDownloadDataSource(record, title));
   if (!source) {
-    throw new Error(pick("La descarga web ya no está disponible.", "The web download is no longer available."));
+    throw new ExplainedError(
+      pick("La descarga web ya no está disponible.", "The web download is no longer available."),
+    );
   }
   return source;
 }
@@ -65,11 +67,13 @@ async function openTorrentFile({
   const torrents = findOrNull("torrentDownloads");
   const task = torrents?.tasks.peek().find(({ id }) => id === torrentTaskId);
   if (!torrents || !task || index === null) {
-    throw new Error(pick("La descarga torrent ya no está disponible.", "The torrent download is no longer available."));
+    throw new ExplainedError(
+      pick("La descarga torrent ya no está disponible.", "The torrent download is no longer available."),
+    );
   }
   const path = await torrents.validateCompletedTorrentFile(task.id, index);
   if (!path) {
-    throw new Error(pick("El archivo descargado ya no existe.", "The downloaded file no longer exists."));
+    throw new ExplainedError(pick("El archivo descargado ya no existe.", "The downloaded file no longer exists."));
   }
   return sourceOf(path, {
     name: title,

@@ -1,6 +1,6 @@
 import type { NativeMediaDownloadTask } from "../../../shared/downloads/download_task.ts";
 import { errorText, log } from "../../../shared/log.ts";
-import { pick } from "../../../ui_kit/index.ts";
+import { pick, reasonText } from "../../../ui_kit/index.ts";
 import { type NativeDownloader, NativeMediaDownloadFailure } from "../native_download_bridge.ts";
 import { correctedHlsExpectedBytes, type MediaDownloadPlanner } from "../plan/media_download_planner.ts";
 import { keptText } from "../records/kept_texts.ts";
@@ -59,7 +59,7 @@ export class DownloadRun {
       const isPaused = this.#stopped.signal.aborted || (error instanceof NativeMediaDownloadFailure && error.cancelled);
       const end: RecordChange = isPaused
         ? { state: "paused", status: keptText("paused"), error: null }
-        : { state: "failed", status: keptText("failed"), error: errorText(error) };
+        : { state: "failed", status: keptText("failed"), error: reasonText(error) };
       this.#services.list.replaceRecord(this.#id, { ...end, ...atRest }, true);
     }
   }

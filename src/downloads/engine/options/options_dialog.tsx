@@ -10,6 +10,7 @@ import {
   type OverlayHandle,
   PillButton,
   pick,
+  reasonText,
   showDialog,
 } from "../../../ui_kit/index.ts";
 import type { MediaAnalysis, MediaTrack } from "../analysis/media_analysis.ts";
@@ -108,7 +109,7 @@ async function submitDownloadOptions(
     handle.close(await find("mediaDownloads").addDownload(analysis, selection, skipSsl));
   } catch (fault) {
     submitting.value = false;
-    error.value = errorText(fault);
+    error.value = reasonText(fault);
     if (fault instanceof MediaAlreadyDownloadedNotice) showAlreadyDownloaded(fault);
   }
 }

@@ -1,8 +1,8 @@
-import { pick } from "../../../ui_kit/index.ts";
+import { ExplainedError, pick } from "../../../ui_kit/index.ts";
 import { downloadStatusText, type MediaDownloadRecord } from "./media_download_record.ts";
 
 /** The download is there already; the message says where to find it. */
-export class MediaAlreadyDownloadedNotice extends Error {
+export class MediaAlreadyDownloadedNotice extends ExplainedError {
   readonly existing: MediaDownloadRecord;
 
   constructor(existing: MediaDownloadRecord) {

@@ -2,8 +2,7 @@ import { computed, effect, type ReadonlySignal, signal } from "@preact/signals";
 import { platform } from "../../../platform/index.ts";
 import type { TarvixDataSource } from "../../../player/sources/data_source.ts";
 import { findOrNull, put } from "../../../services/registry.ts";
-import { errorText } from "../../../shared/log.ts";
-import { pick } from "../../../ui_kit/index.ts";
+import { pick, reasonText } from "../../../ui_kit/index.ts";
 import { deviceMediaKinds, type LibraryItem } from "../../engine/library/library_item.ts";
 import { librarySignature } from "../../engine/library/library_items.ts";
 import { loadMediaLibrary, type MediaLibraryResult } from "../../engine/library/load_media_library.ts";
@@ -88,7 +87,7 @@ export class MediaLibraryState {
     try {
       result = await loadMediaLibrary({ requestPermission });
     } catch (failure) {
-      error = errorText(failure);
+      error = reasonText(failure);
     }
     // A load that began later knows more
     if (number < this.#shownLoad) return;
@@ -135,7 +134,7 @@ export class MediaLibraryState {
     try {
       await action(await openLibraryItem(item));
     } catch (error) {
-      showDownloadsMessage(`${failure}: ${errorText(error)}`);
+      showDownloadsMessage(`${failure}: ${reasonText(error)}`);
     } finally {
       this.#busyPaths.value = new Set([...this.#busyPaths.peek()].filter((other) => other !== path));
     }

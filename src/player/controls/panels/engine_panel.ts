@@ -1,5 +1,4 @@
-import { errorText } from "../../../shared/log.ts";
-import { pick, showSnackBar, VideoFileIcon } from "../../../ui_kit/index.ts";
+import { pick, reasonText, showSnackBar, VideoFileIcon } from "../../../ui_kit/index.ts";
 import { availableEngines } from "../../controller/engine/engine_choice.ts";
 import type { TarvixController } from "../../controller/tarvix_controller.ts";
 import { playerEngineLabel, saveEnginePreference, type TarvixEngine } from "../../settings/engine_preference.ts";
@@ -25,7 +24,7 @@ async function switchEngineFromPanel(controller: TarvixController, engine: Tarvi
     await controller.switchEngine(engine);
   } catch (error) {
     await saveEnginePreference(before).catch(() => {});
-    const text = pick("No se pudo cambiar el reproductor: ", "Unable to change player: ") + errorText(error);
+    const text = pick("No se pudo cambiar el reproductor: ", "Unable to change player: ") + reasonText(error);
     if (!controller.isDisposed) showSnackBar({ text });
   }
 }

@@ -1,6 +1,5 @@
-import { errorText } from "../../../shared/log.ts";
 import type { SubtitleFileEntry } from "../../../shared/subtitles/files/unpack_subtitles.ts";
-import { SubtitlesIcon, showSnackBar } from "../../../ui_kit/index.ts";
+import { reasonText, SubtitlesIcon, showSnackBar } from "../../../ui_kit/index.ts";
 import type { TarvixController } from "../../controller/tarvix_controller.ts";
 import { dialogColors } from "../../controls/dark_colors.tsx";
 import { Choices } from "../../controls/panels/choices.tsx";
@@ -38,7 +37,7 @@ async function telling(controller: TarvixController, action: () => Promise<void>
     await action();
   } catch (error) {
     const { subtitleOpenFailedText } = controller.state.translations.peek();
-    if (!controller.isDisposed) showSnackBar({ text: `${subtitleOpenFailedText}: ${errorText(error)}` });
+    if (!controller.isDisposed) showSnackBar({ text: `${subtitleOpenFailedText}: ${reasonText(error)}` });
   }
 }
 

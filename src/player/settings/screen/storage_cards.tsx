@@ -1,5 +1,4 @@
 import { appName } from "../../../shared/app_name.ts";
-import { errorText } from "../../../shared/log.ts";
 import {
   DeleteIcon,
   DeleteSweepIcon,
@@ -8,6 +7,7 @@ import {
   PillButton,
   pick,
   RefreshIcon,
+  reasonText,
   showDialog,
   showSnackBar,
 } from "../../../ui_kit/index.ts";
@@ -132,7 +132,7 @@ async function clearStoredData({ settings: { storage }, colors, isShown }: Setti
     if (isShown()) showSnackBar({ text: pick(`Se liberaron ${freed}.`, `${freed} was freed.`) });
   } catch (error) {
     const text = pick("No se pudieron limpiar todos los datos: ", "Not all stored data could be cleared: ");
-    if (isShown()) showSnackBar({ text: text + errorText(error) });
+    if (isShown()) showSnackBar({ text: text + reasonText(error) });
   }
 }
 
@@ -148,5 +148,5 @@ function questionText({ cacheBytes, downloadsBytes }: StoredData): string {
 const clearTitle = () => pick("Limpiar datos guardados", "Clear stored data");
 
 function telling(action: Promise<void>): void {
-  action.catch((error) => showSnackBar({ text: errorText(error) }));
+  action.catch((error) => showSnackBar({ text: reasonText(error) }));
 }

@@ -1,6 +1,6 @@
 import { PlatformError } from "../../../platform/index.ts";
 import { SubtitleFileError, type SubtitleFileFault } from "../../../shared/subtitles/files/subtitle_file_error.ts";
-import { pick } from "../../../ui_kit/index.ts";
+import { ExplainedError, pick } from "../../../ui_kit/index.ts";
 import { SubtitleRefusedError } from "../download_subtitle.ts";
 
 const spanish: Readonly<Record<SubtitleFileFault, string>> = {
@@ -18,20 +18,11 @@ const spanish: Readonly<Record<SubtitleFileFault, string>> = {
 
 /** The same failure, told in the viewer's language. */
 export function importError(error: unknown): unknown {
-  if (error instanceof SubtitleFileError) return new Error(pick(spanish[error.fault], error.message));
+  if (error instanceof SubtitleFileError) return new ExplainedError(pick(spanish[error.fault], error.message));
   if (error instanceof SubtitleRefusedError) {
     const status = `(HTTP ${error.status}).`;
-    return new Error(pick(`La descarga del subtítulo falló ${status}`, `Subtitle download failed ${status}`));
+    return new ExplainedError(pick(`La descarga del subtítulo falló ${status}`, `Subtitle download failed ${status}`));
   }
-  if (!(error instanceof PlatformError)) return error;
-  switch (error.code) {
-    case "too_large":
-      return importError(new SubtitleFileError("downloadTooLarge"));
-    case "timeout":
-      return new Error(pick("El servidor no respondió a tiempo.", "The server didn't answer in time."));
-    case "unreachable":
-      return new Error(pick("No se pudo llegar al servidor.", "The server couldn't be reached."));
-    default:
-      return error;
-  }
+  const isTooLarge = error instanceof PlatformError && error.code === "too_large";
+  return isTooLarge ? importError(new SubtitleFileError("downloadTooLarge")) : error;
 }

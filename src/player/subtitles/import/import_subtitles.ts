@@ -3,7 +3,7 @@ import { SubtitleFileError } from "../../../shared/subtitles/files/subtitle_file
 import { fileBaseName } from "../../../shared/subtitles/files/subtitle_file_names.ts";
 import type { SubtitleFileEntry } from "../../../shared/subtitles/files/unpack_subtitles.ts";
 import { webAddress } from "../../../shared/web_address.ts";
-import { pick } from "../../../ui_kit/index.ts";
+import { ExplainedError, pick } from "../../../ui_kit/index.ts";
 import { downloadSubtitle, largestDownload } from "../download_subtitle.ts";
 import { importError } from "./import_error.ts";
 
@@ -44,7 +44,7 @@ export async function pickSubtitleFromDevice(): Promise<SubtitleFileBytes | null
 export async function downloadSubtitleFile(text: string): Promise<SubtitleFileBytes> {
   const address = webAddress(text.trim());
   if (!address) {
-    throw new Error(pick("Escribe una dirección HTTP o HTTPS válida.", "Enter a valid HTTP or HTTPS URL."));
+    throw new ExplainedError(pick("Escribe una dirección HTTP o HTTPS válida.", "Enter a valid HTTP or HTTPS URL."));
   }
   try {
     const headers = { ...browserHeaders, referer: `${address.origin}/` };

@@ -1,4 +1,4 @@
-import { errorText } from "../../../shared/log.ts";
+import { errorText, log } from "../../../shared/log.ts";
 import { noTorrentPeers, type TarvixTorrentDownloadStatus } from "../../../shared/torrent_status.ts";
 import type { NativeTorrentEngine } from "../native_torrent_engine.ts";
 import type { TorrentDownloadSettings } from "./download_surroundings.ts";
@@ -32,6 +32,7 @@ export async function runTorrentTask(id: string, tools: TaskRunTools): Promise<v
     const task = list.find(id);
     const isWanted = task && task.state !== "paused" && task.state !== "cancelled";
     if (!isWanted || tools.signal.aborted || errorText(error).includes(stoppedError)) return;
+    log(`The torrent download ${id} failed: ${errorText(error)}`);
     list.change(id, { state: "failed", errorMessage: errorText(error), downloadSpeedBytes: 0 });
   }
 }

@@ -1,7 +1,6 @@
 import { rememberPageInFront } from "../../../navigation/page_of_origin.ts";
 import { find } from "../../../services/registry.ts";
 import { formatByteSize } from "../../../shared/file_size_text.ts";
-import { errorText } from "../../../shared/log.ts";
 import {
   type Icon,
   InfoIcon,
@@ -31,7 +30,7 @@ export async function addTorrent(initial: TorrentToAdd = { source: "", displayNa
   } catch (error) {
     if (!isPageOpen()) return;
     if (error instanceof TorrentInsufficientStorageException) await sayThereIsNoRoom(error);
-    else showSnackBar({ text: torrentFaultText(errorText(error)) });
+    else showSnackBar({ text: torrentFaultText(error) });
   }
 }
 

@@ -2,7 +2,6 @@ import { computed, type ReadonlySignal, signal } from "@preact/signals";
 import { pickDownloadDirectory, resolveDownloadDirectory } from "../../../player/settings/download_directory.ts";
 import { find } from "../../../services/registry.ts";
 import { formatByteSize } from "../../../shared/file_size_text.ts";
-import { errorText } from "../../../shared/log.ts";
 import type { TarvixTorrentMetadata } from "../../../shared/torrent_status.ts";
 import { pick } from "../../../ui_kit/index.ts";
 import { availableBytes, canFit } from "../../engine/tasks/storage_status.ts";
@@ -99,7 +98,7 @@ export class NewTorrent {
       this.#found.value = { metadata, directory };
       void this.#refreshStorage();
     } catch (error) {
-      this.#error.value = torrentFaultText(errorText(error));
+      this.#error.value = torrentFaultText(error);
     } finally {
       this.#isResolving.value = false;
     }

@@ -4,7 +4,7 @@ import { localTimeText } from "../../../shared/local_time_text.ts";
 import { pick } from "../../../ui_kit/index.ts";
 import { selectedFiles } from "../../engine/tasks/task_values.ts";
 import type { TorrentDownloadTask } from "../../engine/tasks/torrent_download_task.ts";
-import { torrentFaultText } from "../../engine/torrent_fault_text.ts";
+import { failedTaskText } from "../../engine/torrent_fault_text.ts";
 
 export function GeneralTab({ task }: { readonly task: TorrentDownloadTask }) {
   const directory = useReadablePath(task.downloadDirectory);
@@ -16,7 +16,7 @@ export function GeneralTab({ task }: { readonly task: TorrentDownloadTask }) {
     ["Hash", task.identityKey],
     [pick("Agregado", "Added"), localTimeText(task.createdAt).replace("T", " ")],
   ];
-  if (task.errorMessage) rows.push(["Error", torrentFaultText(task.errorMessage)]);
+  if (task.errorMessage) rows.push(["Error", failedTaskText(task.errorMessage)]);
   return (
     <div class="task-details__page">
       <dl class="task-facts">

@@ -1,11 +1,11 @@
 import { platform } from "../../../platform/index.ts";
 import { openDownloadFolder } from "../../../player/storage/player_storage.ts";
 import { find } from "../../../services/registry.ts";
-import { errorText } from "../../../shared/log.ts";
 import type { TarvixTorrentFile } from "../../../shared/torrent_status.ts";
-import { CastIcon, PlayIcon, pick, showSnackBar } from "../../../ui_kit/index.ts";
+import { CastIcon, ExplainedError, PlayIcon, pick, showSnackBar } from "../../../ui_kit/index.ts";
 import { selectedFiles } from "../../engine/tasks/task_values.ts";
 import type { TorrentDownloadTask } from "../../engine/tasks/torrent_download_task.ts";
+import { torrentFaultText } from "../../engine/torrent_fault_text.ts";
 import { buildMagnetLink } from "../../engine/torrent_sources.ts";
 import { castTorrentFile } from "../playback/cast_torrent_file.ts";
 import { playTaskFile } from "../playback/play_task_file.ts";
@@ -42,7 +42,7 @@ export function copyMagnetLink({ source, displayName }: TorrentDownloadTask): Pr
   return telling(
     buildMagnetLink(source, displayName).then(async (link) => {
       if (!(await platform().sharing.copy(link)))
-        throw new Error(pick("No se pudo copiar el enlace.", "The link could not be copied."));
+        throw new ExplainedError(pick("No se pudo copiar el enlace.", "The link could not be copied."));
       showSnackBar({ text: pick("Enlace magnet copiado.", "Magnet link copied.") });
     }),
   );
@@ -53,6 +53,6 @@ export async function telling(work: Promise<unknown>): Promise<void> {
   try {
     await work;
   } catch (error) {
-    showSnackBar({ text: errorText(error) });
+    showSnackBar({ text: torrentFaultText(error) });
   }
 }

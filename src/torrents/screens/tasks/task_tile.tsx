@@ -20,7 +20,7 @@ import {
 } from "../../../ui_kit/index.ts";
 import { isActive } from "../../engine/tasks/task_values.ts";
 import type { TorrentDownloadTask } from "../../engine/tasks/torrent_download_task.ts";
-import { torrentFaultText } from "../../engine/torrent_fault_text.ts";
+import { failedTaskText } from "../../engine/torrent_fault_text.ts";
 import { useSelectedFiles, useTask } from "../follow_task.ts";
 import { openTaskDetails } from "../open_task_details.ts";
 import { confirmRemoveTask } from "./confirm_remove_task.tsx";
@@ -112,7 +112,7 @@ export function TaskTile({ id, offersCast }: TaskTileProps) {
         )}
         {canCast && <Action icon={CastIcon} name={pick("Enviar a TV", "Cast to TV")} onTap={on(castFromTask)} />}
       </div>
-      {error && <p class="download-card__error">{torrentFaultText(error)}</p>}
+      {error && <p class="download-card__error">{failedTaskText(error)}</p>}
     </article>
   );
 }
