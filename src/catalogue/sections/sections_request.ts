@@ -1,4 +1,5 @@
 import { requestEngineData } from "../../content_engine/requests/engine_request.ts";
+import { find } from "../../services/registry.ts";
 import { dataMainFromJson, dataMainToJson, filterItemToJson } from "../../shared/items/index.ts";
 import type { DataMain, FilterItem } from "../../shared/messages/index.ts";
 
@@ -38,5 +39,7 @@ async function ask(method: string, args: unknown, signal: AbortSignal): Promise<
   const limited = AbortSignal.any([signal, AbortSignal.timeout(answerTimeoutMs)]);
   const answer = await requestEngineData({ method, args }, limited);
   if (answer === null) throw new Error(`${method} gave no answer`);
-  return dataMainFromJson(answer);
+  const page = dataMainFromJson(answer);
+  find("catalogueSearchService").titleIds.note(page.sections.flatMap(({ items }) => items));
+  return page;
 }

@@ -6,6 +6,7 @@ import { itemBoxToJson, readableItems } from "../../shared/items/index.ts";
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
 import type { Item, ItemBox } from "../../shared/messages/index.ts";
 import { itemBoxPageFromJson } from "./item_box_page.ts";
+import { TitleIds } from "./title_ids.ts";
 import { TmdbDetails } from "./tmdb_details.ts";
 import { withoutDiacritics } from "./without_diacritics.ts";
 
@@ -23,6 +24,7 @@ export class CatalogueSearchService {
   readonly engineActions = find("engineActionService");
   readonly #theme = find("themeService");
   readonly #details = new TmdbDetails();
+  readonly titleIds = new TitleIds();
 
   /** In which details are asked for. */
   get detailsLanguageCode(): string {
@@ -72,7 +74,10 @@ export class CatalogueSearchService {
   async searchSite(text: string, siteId: string, isTracked: boolean, signal?: AbortSignal): Promise<ItemBox[] | null> {
     const args = { filterTerm: withoutDiacritics(text), idSite: siteId, trackSearch: isTracked };
     const answer = await requestEngineData({ method: "searchInSingleSite", args }, signal);
-    return Array.isArray(answer) ? readableItems(answer) : null;
+    if (!Array.isArray(answer)) return null;
+    const items = readableItems(answer);
+    this.titleIds.note(items);
+    return items;
   }
 
   /** At most ten; null asks for those of all sites. */

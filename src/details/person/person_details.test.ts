@@ -5,7 +5,7 @@ import {
   readEngineConfiguration,
 } from "../../content_engine/startup/engine_configuration.ts";
 import { find } from "../../services/registry.ts";
-import { Cast, Item, People } from "../../shared/messages/index.ts";
+import { Cast, Item, ItemBox, People } from "../../shared/messages/index.ts";
 import { PersonDetailsController } from "./person_details_controller.ts";
 import { personFacts } from "./person_facts.ts";
 
@@ -30,6 +30,10 @@ const person = People.make({
   knownForDepartment: "Acting",
 });
 
+const title = (id: string, type: "movie" | "tv" | "episode", idTmdb: number) =>
+  ItemBox.make({ id, title: id, type, idTmdb, updatedAt: 0, idProvPairsSlug: "{}" });
+const titles = [title("tmdb-movie-1", "movie", 1), title("tmdb-tv-1", "tv", 1), title("tmdb-movie-2", "movie", 2)];
+
 let services: RunningServices | null = null;
 
 beforeEach(async () => {
@@ -40,7 +44,7 @@ beforeEach(async () => {
         connection.send("GetPeopleResp", { personId, people: person });
       },
       GetItemBoxPeopleReq({ personId }, connection) {
-        connection.send("GetItemBoxPeopleResp", { personId, items: [] });
+        connection.send("GetItemBoxPeopleResp", { personId, items: titles });
       },
       GetPeopleImagesReq({ personId }, connection) {
         const profiles = [
@@ -71,6 +75,17 @@ test("A person's own answer is taken; the gallery begins with the photo most vot
   };
   expect(title).toBe("Vera Lindholm");
   expect(galleryItems.map(({ url }) => url.split("/").at(-1))).toEqual(["many.jpg", "few.jpg", "none.jpg", "own.jpg"]);
+  controller.dispose();
+});
+
+test("Known titles have the ids under which the viewer and the catalogue know them", async () => {
+  const store = find("persistentBox");
+  await store.toggleFavorite(false, title("siteA-film", "movie", 1));
+  await store.addHistory(title("siteA-show-1x2||1x2", "episode", 1));
+  find("catalogueSearchService").titleIds.note([title("siteB-film", "movie", 1), title("siteB-other", "movie", 2)]);
+  const controller = new PersonDetailsController({ item: Item.make({ id: 1, type: "movie" }), cast: credit });
+  await vi.waitFor(() => expect(controller.loadingTitles.value).toBe(false));
+  expect(controller.knownTitles.value.map(({ id }) => id)).toEqual(["siteA-film", "siteA-show", "siteB-other"]);
   controller.dispose();
 });
 

@@ -1,4 +1,5 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
+import { StoredTitles } from "../../catalogue/favorites/stored_titles.ts";
 import { titleDataAccess } from "../../content_engine/startup/engine_configuration.ts";
 import { askCore } from "../../core_bridge/index.ts";
 import { find } from "../../services/registry.ts";
@@ -60,9 +61,14 @@ export class PersonDetailsController {
 
   async #loadKnownTitles(): Promise<void> {
     const what = "Could not load known titles for TMDB person";
-    const answer = await this.#ask(what, "GetItemBoxPeopleReq", "GetItemBoxPeopleResp");
+    const stored = [new StoredTitles("history"), new StoredTitles("favorites")];
+    const [answer] = await Promise.all([
+      this.#ask(what, "GetItemBoxPeopleReq", "GetItemBoxPeopleResp"),
+      ...stored.map((titles) => titles.read()),
+    ]);
     if (this.#closed.signal.aborted) return;
-    this.#knownTitles.value = answer?.items ?? [];
+    const kept = stored.flatMap(({ items }) => items.value ?? []);
+    this.#knownTitles.value = find("catalogueSearchService").titleIds.underKnownIds(answer?.items ?? [], kept);
     this.#loadingTitles.value = false;
   }
 

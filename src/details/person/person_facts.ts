@@ -12,6 +12,7 @@ import {
   RoleIcon,
   ZodiacIcon,
 } from "../../ui_kit/index.ts";
+import { catalogueTerm } from "../catalogue_terms.ts";
 import { isoDate } from "../iso_date.ts";
 
 export interface PersonFact {
@@ -42,7 +43,7 @@ function roleValue(cast: Cast, person: People | null): string | null {
   const department = cast.knownForDepartment;
   return (
     cast.character?.trim() ||
-    cast.job?.trim() ||
+    (cast.job?.trim() && catalogueTerm(cast.job.trim())) ||
     (department && department !== "unknown" ? departmentLabel(department) : null) ||
     departmentTextLabel(person?.knownForDepartment?.trim() ?? "") ||
     null

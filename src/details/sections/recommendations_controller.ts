@@ -1,5 +1,6 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
 import { requestEngineData } from "../../content_engine/requests/engine_request.ts";
+import { find } from "../../services/registry.ts";
 import { readableItems } from "../../shared/items/index.ts";
 import { log } from "../../shared/log.ts";
 import type { Item, ItemBox } from "../../shared/messages/index.ts";
@@ -33,7 +34,9 @@ export class RecommendationsController {
     const answer = await requestEngineData(request, AbortSignal.any([late, this.#closed.signal]));
     if (this.#closed.signal.aborted) return;
     if (late.aborted) log("Optional recommendations timed out; details remain available.");
-    this.#items.value = readableItems(answer);
+    const items = readableItems(answer);
+    find("catalogueSearchService").titleIds.note(items);
+    this.#items.value = items;
     this.#loading.value = false;
   }
 }
