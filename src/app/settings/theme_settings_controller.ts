@@ -1,4 +1,5 @@
 import { computed } from "@preact/signals";
+import { languageChangedKey } from "../../catalogue/favorites/present_names.ts";
 import { find } from "../../services/registry.ts";
 import { log } from "../../shared/log.ts";
 import {
@@ -62,6 +63,7 @@ export class ThemeSettingsController {
     if (locale === null || locale === this.#theme.locale.peek()) return;
     // Its titles are in the old language.
     this.#state.titleItemCache.clear();
+    void this.#box.set(languageChangedKey, true);
     this.#theme.setAppLocale(locale);
   }
 }

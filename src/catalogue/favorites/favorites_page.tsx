@@ -1,5 +1,5 @@
 import { effect } from "@preact/signals";
-import { useEffect, useState } from "preact/hooks";
+import { useEffect, useMemo, useState } from "preact/hooks";
 import { ToHomeTab } from "../../app_state/to_home_tab.tsx";
 import { usePage } from "../../navigation/page_stack.tsx";
 import { find } from "../../services/registry.ts";
@@ -21,6 +21,7 @@ import {
   TabView,
 } from "../../ui_kit/index.ts";
 import { ItemOptionsSheet } from "../item_options/item_options_sheet.tsx";
+import { PresentNames } from "./present_names.ts";
 import { type StoredList, StoredTitles, withSiteId } from "./stored_titles.ts";
 
 /** Favourites and history. */
@@ -30,15 +31,18 @@ export function FavoritesPage() {
   const [tabs] = useState(() => new TabController(2));
   const [favorites] = useState(() => new StoredTitles("favorites"));
   const [history] = useState(() => new StoredTitles("history"));
+  const [names] = useState(() => new PresentNames());
   // Other pages change both lists.
   useEffect(
     () =>
       effect(() => {
-        if (!page.isFront.value) return;
-        void favorites.read();
-        void history.read();
+        // A change of language asks for other names
+        if (!page.isFront.value || !find("themeService").locale.value) return;
+        for (const list of [favorites, history]) {
+          void list.read().then(() => names.lookUp(list.items.peek() ?? []));
+        }
       }),
-    [page, favorites, history],
+    [page, favorites, history, names],
   );
   const labels = [pick("Favoritos", "Favorites"), pick("Historial", "History")];
   return (
@@ -54,16 +58,25 @@ export function FavoritesPage() {
     >
       <TabView controller={tabs}>
         {[
-          () => <StoredGrid list="favorites" titles={favorites} />,
-          () => <StoredGrid list="history" titles={history} />,
+          () => <StoredGrid list="favorites" titles={favorites} names={names} />,
+          () => <StoredGrid list="history" titles={history} names={names} />,
         ]}
       </TabView>
     </PageScaffold>
   );
 }
 
-function StoredGrid({ list, titles }: { readonly list: StoredList; readonly titles: StoredTitles }) {
-  const items = titles.items.value;
+interface StoredGridProps {
+  readonly list: StoredList;
+  readonly titles: StoredTitles;
+  readonly names: PresentNames;
+}
+
+function StoredGrid({ list, titles, names }: StoredGridProps) {
+  const items = useMemo(() => names.of(titles.items), [titles, names]).value;
+  // An episode plays under its own name
+  const chosen = (item: ItemBox) =>
+    (item.type === "episode" && titles.items.peek()?.find(({ id }) => id === item.id)) || item;
   if (!items && titles.hasFailed.value) {
     return (
       <EmptyState icon={ErrorIcon} title={pick("No se pudo leer la lista", "The list could not be read")}>
@@ -80,8 +93,8 @@ function StoredGrid({ list, titles }: { readonly list: StoredList; readonly titl
       items={items ?? []}
       isLoading={!items}
       viewKey={list}
-      onItem={(item) => openItem(withSiteId(item))}
-      onLongPress={canHold ? (item) => void showHistoryOptions(item, titles) : undefined}
+      onItem={(item) => openItem(withSiteId(chosen(item)))}
+      onLongPress={canHold ? (item) => void showHistoryOptions(chosen(item), titles) : undefined}
     />
   );
 }

@@ -1,13 +1,26 @@
+import { signal } from "@preact/signals";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { type RunningServices, startServices } from "../../app/testing/running_services.ts";
+import {
+  publishEngineConfiguration,
+  readEngineConfiguration,
+} from "../../content_engine/startup/engine_configuration.ts";
 import { find } from "../../services/registry.ts";
 import { episodeAsSeriesItem, progressItemId } from "../../shared/items/index.ts";
-import { ItemBox } from "../../shared/messages/index.ts";
+import { Item, ItemBox } from "../../shared/messages/index.ts";
+import { languageChangedKey, PresentNames } from "./present_names.ts";
 import { StoredTitles, withSiteId } from "./stored_titles.ts";
 
 let services: RunningServices;
 beforeEach(async () => {
-  services = await startServices();
+  services = await startServices({
+    handlers: {
+      GetDetailsItemReq({ type, tmdbId, language }, connection) {
+        const item = Item.make({ id: tmdbId, type, title: `${type} in ${language}`, posterPath: `/${language}.jpg` });
+        connection.send("GetDetailsItemResp", { item });
+      },
+    },
+  });
 });
 afterEach(() => services.close());
 
@@ -28,4 +41,24 @@ test("an episode from the history finds its series and its progress", async () =
   await history.read();
   const opened = withSiteId(history.items.value![0]!);
   expect([opened.id, progressItemId(opened), episodeAsSeriesItem(opened).id]).toEqual(["dunes-1x2", storedId, "dunes"]);
+});
+
+test("after a change of language stored titles are called as in the new one", async () => {
+  const title = (id: string, type: "movie" | "episode", idTmdb: number | null) =>
+    ItemBox.make({ id, title: id, type, idTmdb, posterPath: "/old.jpg", updatedAt: 1, idProvPairsSlug: "{}" });
+  const stored = [title("Película", "movie", 1), title("Capítulo", "episode", 1), title("Unknown", "movie", null)];
+  const names = new PresentNames();
+  const shown = names.of(signal(stored));
+  find("themeService").setAppLocale("en");
+  await names.lookUp(stored);
+  expect(shown.value).toEqual(stored);
+
+  await find("persistentBox").set(languageChangedKey, true);
+  publishEngineConfiguration(readEngineConfiguration({ eeuurr: "" })!);
+  await names.lookUp(stored);
+  expect(shown.value?.map((item) => [item.title, item.posterPath])).toEqual([
+    ["movie in en", "/en.jpg"],
+    ["tv in en", "/en.jpg"],
+    ["Unknown", "/old.jpg"],
+  ]);
 });

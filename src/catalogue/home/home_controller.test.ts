@@ -4,6 +4,7 @@ import { ScriptedEngine } from "../../content_engine/testing/scripted_engine.ts"
 import { find } from "../../services/registry.ts";
 import { catalogueSiteFromJson } from "../../shared/items/index.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
+import { currentSnackBar } from "../../ui_kit/overlays/messages.ts";
 import type { ShownPage } from "../sections/sections_controller.ts";
 import { HomeController } from "./home_controller.ts";
 
@@ -71,6 +72,12 @@ test("late sections keep the page's filters; a filter changes only the sections 
 
   await home.sections.chooseFilter(broken!);
   expect([shown(), page().filter]).toEqual([["New: a b", "All: d"], action]);
+  expect(currentSnackBar.value?.options.text).toBe("The site didn't answer.");
+  await home.sections.chooseFilter(all!);
+  expect(currentSnackBar.value).toBeNull();
+  home.sections.setInFront(false);
+  await home.sections.chooseFilter(broken!);
+  expect(currentSnackBar.value).toBeNull();
 });
 
 test("further pages go behind the last section until nothing new comes; a failed one can be asked for again", async () => {

@@ -2,7 +2,7 @@ import { type ReadonlySignal, signal } from "@preact/signals";
 import { dataMainFirstFilter } from "../../shared/items/index.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { DataMain, FilterItem, SectionSite } from "../../shared/messages/index.ts";
-import { PagedContent, pick, showSnackBar } from "../../ui_kit/index.ts";
+import { PagedContent, pick, type SnackBarHandle, showSnackBar } from "../../ui_kit/index.ts";
 import { requestPage, requestSections, type SectionsRequest } from "./sections_request.ts";
 import {
   completedPage,
@@ -36,6 +36,9 @@ export class SectionsController {
   /** The page that shows again when a change fails. */
   #settled: ShownPage | null = null;
   #current = new AbortController();
+  #isInFront = true;
+  /** Tells that a change failed. */
+  #notice: SnackBarHandle | null = null;
 
   readonly state: ReadonlySignal<SectionsState> = this.#state;
   /** A newer form of the page that shows is on its way. */
@@ -95,13 +98,21 @@ export class SectionsController {
     );
   }
 
+  /** On another page nobody wants to hear of this one. */
+  setInFront(isInFront: boolean): void {
+    this.#isInFront = isInFront;
+    if (!isInFront) this.#notice?.close();
+  }
+
   dispose(): void {
     this.#current.abort();
+    this.#notice?.close();
     this.#settled?.paged.dispose();
   }
 
   #begin(): AbortSignal {
     this.#current.abort();
+    this.#notice?.close();
     this.#current = new AbortController();
     this.#isRefreshing.value = false;
     return this.#current.signal;
@@ -119,7 +130,7 @@ export class SectionsController {
       if (signal.aborted) return;
       log(`The catalogue page was not loaded: ${errorText(error)}`);
       this.#state.value = this.#settled ?? { kind: "failed" };
-      if (this.#settled) sayThatItFailed(tryAgain);
+      if (this.#settled && this.#isInFront) this.#notice = sayThatItFailed(tryAgain);
     }
     this.#isRefreshing.value = false;
   }
@@ -152,8 +163,8 @@ function shownSection(page: DataMain, section: SectionSite, isFiltered: boolean)
   return { section, mediaType, items: withoutRepeats(section.items), isFiltered, isLoading: false };
 }
 
-function sayThatItFailed(tryAgain: () => void): void {
-  showSnackBar({
+function sayThatItFailed(tryAgain: () => void): SnackBarHandle {
+  return showSnackBar({
     text: pick("El sitio no respondió.", "The site didn't answer."),
     action: { label: pick("Reintentar", "Try again"), run: tryAgain },
     durationMs: 8000,

@@ -1,4 +1,7 @@
+import { effect } from "@preact/signals";
 import type { ComponentChildren } from "preact";
+import { useEffect } from "preact/hooks";
+import { usePage } from "../../navigation/page_stack.tsx";
 import { find } from "../../services/registry.ts";
 import type { DataMain, SectionSite } from "../../shared/messages/index.ts";
 import { EmptyState, ErrorIcon, MediaGrid, MovieIcon, ProgressLine, pick, RetryButton } from "../../ui_kit/index.ts";
@@ -29,6 +32,8 @@ const loading: SectionsState = { kind: "loading" };
 export function SectionsView({ controller, skeleton, header, isCompact = false, nextSiteId }: SectionsViewProps) {
   const state = nextSiteId ? loading : controller.state.value;
   const siteId = nextSiteId ?? controller.request?.siteId;
+  const { isFront } = usePage();
+  useEffect(() => effect(() => controller.setInFront(isFront.value)), [controller, isFront]);
   return (
     // Another site begins at its top.
     <div key={siteId} class="sections-view" data-scroll-to={isCompact ? "start" : undefined}>
