@@ -93,7 +93,12 @@ export class StreamPresentation implements Presentation, StreamControls {
         if (!isOrigins || secondsAhead(video) < NEARLY_EMPTY_SECONDS) onBroken(error);
         else player.retryStreaming(RETRY_SECONDS);
       });
-      await player.load(address, startMs > 0 ? startMs / 1000 : null, mimeType);
+      const start = startMs > 0 ? startMs / 1000 : null;
+      player.addEventListener("canupdatestarttime", () => {
+        // It would begin at its end, which counts as seen
+        if (start !== null && !player.isLive() && start >= player.seekRange().end) player.updateStartTime(0);
+      });
+      await player.load(address, start, mimeType);
       // The player is ready before the element knows the size of the picture
       await Promise.race([elementLoaded(video, "loadedmetadata"), failure]);
       isOpen = true;
