@@ -48,7 +48,7 @@ test("a settings file that can't be read is reported and sets nothing", () => {
 });
 
 test("no key of the sample world goes with a real service, and none of the user's with the sample world", () => {
-  const titleSites = ["tmdbSiteUrl", "wikidataUrl", "filmaffinityUrl"];
+  const titleSites = ["tmdbSiteUrl", "wikidataUrl", "filmaffinityUrl", "imdbUrl"];
   const engine = ["engineUrl", "enginePublicKey", "translationUrl", "torrentPeers", "ads"];
   const cases: [given: Record<string, unknown>, standIns: string[]][] = [
     [{}, ["tmdbApiUrl", "tmdbApiKey", "tmdbImageUrl", ...titleSites, ...engine]],

@@ -84,6 +84,7 @@ const standIns: Readonly<Record<string, readonly SettingName[]>> = {
   tmdbSiteUrl: ["tmdbApiUrl", "tmdbApiKey", "tmdbSiteUrl"],
   wikidataUrl: ["tmdbApiUrl", "tmdbApiKey", "wikidataUrl"],
   filmaffinityUrl: ["tmdbApiUrl", "tmdbApiKey", "filmaffinityUrl"],
+  imdbUrl: ["tmdbApiUrl", "tmdbApiKey", "imdbUrl"],
   engineUrl: ["engineUrl"],
   enginePublicKey: ["engineUrl"],
   // It knows little more than the sample's own subtitles.

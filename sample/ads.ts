@@ -1,3 +1,6 @@
+import { backdropPath } from "./art/pictures.ts";
+import { titles } from "./catalogue/titles.ts";
+
 /** What the engine's configuration says of ads, as far as it is needed to see them all. */
 export const adsConfiguration = {
   networks: {
@@ -9,6 +12,7 @@ export const adsConfiguration = {
     priorityBanner: ["facebook", "appLovin"],
     fbTestMode: true,
     enableLogger: true,
+    onLaunch: true,
     everyScreenIntertitialAd: { details: 3, backPlayervideo: 1, betweenEpisodes: 2 },
     bannerPlacements: { details: true },
     tv: { everyScreenIntertitialAd: { backPlayervideo: 1 } },
@@ -22,6 +26,8 @@ export function adService(worldUrl: string) {
     text: "Bandas sonoras para escuchar con los ojos cerrados. · Soundtracks to listen to with your eyes closed.",
     action: "Escuchar · Listen",
     address: `${worldUrl}/pages/radio`,
+    icon: `${worldUrl}/t/p/w300${backdropPath(titles[0]!)}`,
+    choices: `${worldUrl}/pages/ads`,
   };
   const units = {
     screen: { ...radio, waitMs: 400 },

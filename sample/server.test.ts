@@ -125,6 +125,11 @@ describe("pages of titles", () => {
     expect(ratingOnPage(html)).toEqual({ score: expect.any(Number), votes: expect.any(Number) });
   });
 
+  it("are found by a film's id in the archive", async () => {
+    const { imdb_id: id } = await data("movie/5001/external_ids");
+    expect(await page(`${world.settings.imdbUrl}/title/${id}/`, "es")).toContain("La cartógrafa de Sal");
+  });
+
   it("are where a title's address on a site leads a browser", async () => {
     const answer = await fetch(`${world.url}/sites/Lumora1/titles/vertex`, { headers: { accept: "text/html" } });
     expect([answer.status, new URL(answer.url).pathname]).toEqual([200, "/titles/movie/5042"]);

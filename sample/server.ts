@@ -10,7 +10,7 @@ import { pageReply, videoSiteReply } from "./pages/routes.ts";
 import { type Asked, notFound, type Reply, textReply } from "./reply.ts";
 import { loadOrMakeKey, publicKeyText } from "./signing.ts";
 import { siteReply } from "./sites/routes.ts";
-import { factsReply, reviewSiteReply, titleDatabaseReply } from "./title_sites/routes.ts";
+import { archiveReply, factsReply, reviewSiteReply, titleDatabaseReply } from "./title_sites/routes.ts";
 import { tmdbReply } from "./tmdb/routes.ts";
 import { translationReply } from "./translation/routes.ts";
 import { type UpdateOffer, updateEntry } from "./updates/update_entry.ts";
@@ -30,6 +30,8 @@ export type SampleSettings = {
   tmdbSiteUrl: string;
   wikidataUrl: string;
   filmaffinityUrl: string;
+  /** Pages of titles at "/title/ID/". */
+  imdbUrl: string;
   updateUrl: string;
   updatePublicKey: string;
   /** Watch pages at "/watch?v=KEY", thumbnails at "/vi/KEY/SIZE.jpg". */
@@ -108,6 +110,8 @@ export async function startSampleWorld(options: SampleOptions): Promise<SampleWo
         return videoSiteReply(asked, madeFiles);
       case "titles":
         return titleDatabaseReply(asked);
+      case "archive":
+        return archiveReply(asked);
       case "reviews":
         return reviewSiteReply(asked);
       case "facts":
@@ -156,6 +160,7 @@ export async function startSampleWorld(options: SampleOptions): Promise<SampleWo
       tmdbSiteUrl: `${url}/titles`,
       wikidataUrl: `${url}/facts`,
       filmaffinityUrl: `${url}/reviews`,
+      imdbUrl: `${url}/archive`,
       updateUrl: `${url}/updates/entry.json`,
       updatePublicKey: publicKeyText(updateKey),
       videoSiteUrl: url,

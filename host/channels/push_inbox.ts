@@ -14,10 +14,7 @@ const mostWaiting = 20;
 const freshMs = 5 * 60_000;
 const topicName = /^[a-zA-Z0-9-_.~%]{1,900}$/;
 
-/**
- * Takes messages on a port of its own: POST with the JSON {topic, id?, notification?, data?}, the time in milliseconds
- * in "X-Lumora-Time", and in "X-Lumora-Signature" the HMAC-SHA256, in hex, of that time, a dot and the body.
- */
+/** Takes signed messages on a port of its own; `docs/push_messages.md` tells how they look. */
 export class PushInbox {
   readonly #options: ChannelOptions;
   readonly #file: StateFile;

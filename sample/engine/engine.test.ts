@@ -286,11 +286,6 @@ describe("playing", () => {
     expect(isClip(trailer.file)).toBe(true);
     expect(await call("loadLinksByUrl", { url: `${world.url}/pages/about` })).toBeNull();
   });
-
-  it("links to other services by search", async () => {
-    const link = await call("resolveExternalLink", { site: "imdb", title: "Vértice", mediaType: "movie" });
-    expect(link).toMatchObject({ url: expect.stringMatching(/^https:.*V%C3%A9rtice$/) });
-  });
 });
 
 const editions = titles.flatMap((title) => [editionOf(title, "es"), editionOf(title, "en")]);

@@ -6,7 +6,7 @@ import {
   getRecommendationsItems,
   getSeasonsFromProvider,
 } from "./details.js";
-import { loadLinksByUrl, resolveExternalLink } from "./links.js";
+import { loadLinksByUrl } from "./links.js";
 import {
   cancelIfoMediasExtractors,
   cancelInfoMediasOptOrDeepLinks,
@@ -32,7 +32,6 @@ const methods = {
   getIfoMediasExtractors,
   cancelIfoMediasExtractors,
   loadLinksByUrl,
-  resolveExternalLink,
 };
 
 globalThis._MYAPP = {

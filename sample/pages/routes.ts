@@ -43,6 +43,10 @@ const words: Record<string, [title: string, text: string]> = {
     "Todo lo que ves aquí es inventado; disfrútalo. · Everything here is invented; enjoy it.",
   ],
   store: ["Lumora", "Ya tienes la última versión. · You already have the latest version."],
+  ads: [
+    "Este anuncio · This ad",
+    "Lo eligió tu propio Lumora; nadie sabe que lo has visto. · Your own Lumora chose it; nobody knows that you saw it.",
+  ],
   radio: [
     "Lumora Radio",
     "Bandas sonoras para escuchar con los ojos cerrados. · Soundtracks to listen to with your eyes closed.",

@@ -24,6 +24,7 @@ function reviewsOf(title: Title): PageRating {
 
 export const pathInTitleDatabase = (title: Title) => `/titles/${title.kind}/${title.id}`;
 const inReviews = (title: Title) => `/reviews/es/film${reviewNumberOf.get(title)}.html`;
+const inArchive = (title: Title) => `/archive/title/${title.imdbId}/`;
 
 /** The viewer's choice on the page, else the browser's language. */
 const languageFor = ({ url, headers }: Asked): Language =>
@@ -43,6 +44,15 @@ export function reviewSiteReply(asked: Asked): Reply {
   const title = reviewNumbers.get(/^\/reviews\/es\/film(\d+)\.html$/.exec(asked.url.pathname)?.[1] ?? "");
   if (!title) return notFound;
   const site = { name: "Lumora Crítica", rating: reviewsOf(title), pathOf: inReviews };
+  return textReply(titlePage(title, languageFor(asked), site), "text/html");
+}
+
+/** "/archive/title/tt99035007/". */
+export function archiveReply(asked: Asked): Reply {
+  const id = /^\/archive\/title\/(tt\d+)\/?$/.exec(asked.url.pathname)?.[1];
+  const title = titles.find(({ imdbId }) => imdbId === id);
+  if (!title) return notFound;
+  const site = { name: "Lumora Archivo", rating: title.votes, pathOf: inArchive };
   return textReply(titlePage(title, languageFor(asked), site), "text/html");
 }
 

@@ -13,6 +13,11 @@ export function isWholeWebAddress(text: string): boolean {
   return /^https?:\/\/[^/]/i.test(text) && URL.canParse(text);
 }
 
+/** Whether nobody on the way could change what comes: it is encrypted, or never leaves this machine. */
+export function isSecureAddress(text: string): boolean {
+  return /^https:\/\/|^http:\/\/localhost(:\d+)?\//.test(text);
+}
+
 /** The name of the file or page that an address leads to; null without one. What follows the path may be secret. */
 export function nameInAddress(address: URL | null): string | null {
   const name = address?.pathname.split("/").findLast((part) => part.trim() !== "");

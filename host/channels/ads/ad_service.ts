@@ -24,6 +24,8 @@ export function createAdHandlers(settings: unknown): Handlers<AdCalls> {
         text: textOr(unit.text, ""),
         action: textOr(unit.action, ""),
         address: textOr(unit.address, ""),
+        icon: textOr(unit.icon, ""),
+        choices: textOr(unit.choices, ""),
         failsToShow: unit.failure === "show",
       };
     },

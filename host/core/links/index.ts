@@ -1,4 +1,5 @@
 import { errorText } from "../../../src/shared/log.ts";
+import { isSecureAddress } from "../../../src/shared/web_address.ts";
 import type { CoreHandlers } from "../core.ts";
 import { TmdbClient, type TmdbOptions } from "../tmdb/client.ts";
 import { OutsidePages, type OutsideSites } from "./outside_pages.ts";
@@ -26,7 +27,7 @@ export function createLinks(options: TmdbOptions & OutsideSites): Links {
           connection.log(`No ${query.site} page found: ${errorText(error)}`);
         }
         // The application opens nothing else.
-        if (!page?.url.startsWith("https://")) page = null;
+        if (page && !isSecureAddress(page.url)) page = null;
         connection.send("ResolveExternalLinkResp", {
           id,
           url: page?.url ?? "",

@@ -26,6 +26,7 @@ test.each<[string, Partial<ExternalLinkQuery>, string, string?]>([
   ["an id that is none", { imdbId: "tt1/../../evil" }, ""],
   ["a title unknown to the service", { tmdbId: 1 }, ""],
   ["no ids at all", {}, ""],
+  ["a site on this machine", { imdbId: "tt1" }, "http://localhost:1/films/title/tt1/", "http://localhost:1/films"],
   ["a site without https", { imdbId: "tt0133093" }, "", "http://imdb.example"],
   ["the review site", { site: "filmaffinity", tmdbId: 603 }, "https://reviews.example/es/film932476.html"],
   ["the review site, no such claim", { site: "filmaffinity", wikidataId: "Q1" }, ""],

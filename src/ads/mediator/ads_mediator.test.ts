@@ -4,7 +4,7 @@ import type { AdNetwork } from "../networks/ad_events.ts";
 import type { AdSdk, PresentationListener } from "../networks/ad_sdk.ts";
 import { AdsMediator } from "./ads_mediator.ts";
 
-const creative = { title: "", text: "", action: "", address: "", failsToShow: false };
+const creative = { title: "", text: "", action: "", address: "", icon: "", choices: "", failsToShow: false };
 
 /** How long each network's interstitial takes; null: there is none. */
 let waits: Partial<Record<AdNetwork, number | null>>;

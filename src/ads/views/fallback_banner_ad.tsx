@@ -2,12 +2,13 @@ import { useEffect, useState } from "preact/hooks";
 import { platform } from "../../platform/index.ts";
 import type { AdCreative } from "../../shared/channels/ads.ts";
 import { errorText, log } from "../../shared/log.ts";
-import { PillButton } from "../../ui_kit/index.ts";
+import { AppImage, PillButton } from "../../ui_kit/index.ts";
 import type { AdsMediator } from "../mediator/ads_mediator.ts";
 import type { AdNetwork } from "../networks/ad_events.ts";
 import { hostAdSdk } from "../networks/host_ad_sdk.ts";
 import { within } from "../within.ts";
 import { AdBadge } from "./ad_badge.tsx";
+import { AdChoices } from "./ad_choices.tsx";
 import { type BannerCandidate, buildBannerCandidates } from "./banner_candidates.ts";
 import "./fallback_banner_ad.css";
 
@@ -36,18 +37,21 @@ export function FallbackBannerAd({ mediator, networks, preferNative }: FallbackB
     return () => gone.abort();
   }, [mediator, networks.join(), preferNative]);
   if (!chosen) return null;
-  const { title, text, action, address } = chosen.creative;
+  const { title, text, action, address, icon, choices } = chosen.creative;
+  const { isNative } = chosen.candidate;
   return (
-    <aside class={`banner-ad ${chosen.candidate.isNative ? "banner-ad--native" : ""}`}>
+    <aside class={`banner-ad ${isNative ? "banner-ad--native" : ""}`}>
+      {isNative && icon && <AppImage class="banner-ad__icon" src={icon} decodeWidth={52} />}
       <div class="banner-ad__texts">
         <p class="banner-ad__title">
           <AdBadge /> {title}
         </p>
-        {chosen.candidate.isNative && <p class="banner-ad__text">{text}</p>}
+        {isNative && <p class="banner-ad__text">{text}</p>}
       </div>
       {action && address && (
         <PillButton small look="filled" label={action} onTap={() => void platform().sharing.openOutside(address)} />
       )}
+      {isNative && <AdChoices address={choices} />}
     </aside>
   );
 }

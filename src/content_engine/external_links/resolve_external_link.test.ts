@@ -53,6 +53,7 @@ async function resolveWith(engine: string, core: string | null) {
 test.each([
   ['{"url":"https://engine.example/1"}', "https://core.example/1", "ts https://engine.example/1"],
   ['{"url":"http://engine.example/1"}', "https://core.example/1", "core https://core.example/1"],
+  ['{"url":"http://localhost:1/"}', "http://localhost:1/2", "core http://localhost:1/2"],
   ["null", null, "fallback https://www.imdb.com/find/?q=%C3%93rbita%202021&s=tt"],
 ])("engine %s, core %s: %s", async (engine, core, expected) => {
   expect(await resolveWith(engine, core)).toBe(expected);

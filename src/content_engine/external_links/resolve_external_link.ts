@@ -3,6 +3,7 @@ import { externalLinkFallbackUrl, externalLinkQueryToJson } from "../../shared/i
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { ExternalLinkQuery } from "../../shared/messages/index.ts";
+import { isSecureAddress } from "../../shared/web_address.ts";
 import { requestEngineDataWithin } from "../requests/engine_request.ts";
 
 export interface ResolvedExternalLink {
@@ -29,7 +30,8 @@ async function askEngine(query: ExternalLinkQuery): Promise<ResolvedExternalLink
   const answer = await requestEngineDataWithin(engineMs, request);
   if (!isJsonObject(answer) || typeof answer.url !== "string") return null;
   const source = typeof answer.source === "string" ? answer.source : "ts";
-  return secure({ url: answer.url, source, score: typeof answer.score === "number" ? answer.score : null });
+  const score = typeof answer.score === "number" ? answer.score : null;
+  return answer.url.startsWith("https://") ? { url: answer.url, source, score } : null;
 }
 
 async function askCoreForLink(query: ExternalLinkQuery): Promise<ResolvedExternalLink | null> {
@@ -37,13 +39,15 @@ async function askCoreForLink(query: ExternalLinkQuery): Promise<ResolvedExterna
   try {
     const matches = (answer: { readonly id: number }) => answer.id === id;
     const limit = { matches, timeoutMs: coreMs };
-    return secure(await askCore("ResolveExternalLinkReq", { id, query }, "ResolveExternalLinkResp", limit));
+    const { url, source, score } = await askCore(
+      "ResolveExternalLinkReq",
+      { id, query },
+      "ResolveExternalLinkResp",
+      limit,
+    );
+    return isSecureAddress(url) ? { url, source, score } : null;
   } catch (error) {
     log(`externalLinks core: ${errorText(error)}`);
     return null;
   }
-}
-
-function secure({ url, source, score }: ResolvedExternalLink): ResolvedExternalLink | null {
-  return url.startsWith("https://") ? { url, source, score } : null;
 }

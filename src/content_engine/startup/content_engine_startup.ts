@@ -3,6 +3,7 @@ import { find } from "../../services/registry.ts";
 import { type AppUpdateDecision, noAppUpdate } from "../../shared/app_update.ts";
 import type { CatalogueSite } from "../../shared/items/index.ts";
 import { errorText, log } from "../../shared/log.ts";
+import { pick } from "../../ui_kit/index.ts";
 import { requestEngineDataWithin } from "../requests/engine_request.ts";
 import { loadEnabledSites, readEnabledSites } from "./enabled_sites.ts";
 import {
@@ -19,6 +20,8 @@ declare module "../../services/registry.ts" {
   }
 }
 
+/** A start that takes longer says what it waits for. */
+const wordlessMs = 3_000;
 const retryWaitMs = 10_000;
 const maxNetworkWaits = 3;
 const maxFailedStarts = 4;
@@ -121,7 +124,7 @@ export class ContentEngineStartup {
     const failedStarts = new Map<bigint, number>();
     let networkWaits = 0;
     for (let failed = 0; failed < maxFailedStarts; ) {
-      const boot = await awaitBootScript();
+      const boot = await this.#bootScript();
       if (!boot.ok) {
         log(`No engine script: ${boot.reason} (${boot.detail})`);
         if (boot.reason === "contract") throw new Error("No engine script supports this version.");
@@ -129,7 +132,7 @@ export class ContentEngineStartup {
         await this.#waitForRetry();
         continue;
       }
-      updateLoadingStatus({ progress: 35 });
+      updateLoadingStatus({ progress: 35, text: "" });
       const engine = (await initJsEngine("native", failed > 0)) ? await this.#askEngine() : null;
       if (engine) return engine;
       failed++;
@@ -138,6 +141,13 @@ export class ContentEngineStartup {
       if (times >= 2) rejectBootScript(boot.scriptId);
     }
     throw new Error("The engine script does not start.");
+  }
+
+  async #bootScript() {
+    const waitingText = () =>
+      pick("Esperando la respuesta del servidor del catálogo…", "Waiting for the catalogue's server to answer…");
+    const timer = setTimeout(() => updateLoadingStatus({ text: waitingText() }), wordlessMs);
+    return awaitBootScript().finally(() => clearTimeout(timer));
   }
 
   /** Null when the running script has no usable configuration. */
@@ -177,7 +187,11 @@ export class ContentEngineStartup {
 
   async #waitForRetry(): Promise<void> {
     if (!this.#wakeAsked) {
-      updateLoadingStatus({ retry: true });
+      const text = pick(
+        "No se puede llegar al servidor del catálogo. Se volverá a intentar en unos segundos.",
+        "The catalogue's server can't be reached. It will be tried again in a few seconds.",
+      );
+      updateLoadingStatus({ retry: true, text });
       await new Promise<void>((resolve) => {
         const timer = setTimeout(resolve, retryWaitMs);
         this.#wake = () => {

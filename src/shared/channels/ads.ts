@@ -6,6 +6,10 @@ export interface AdCreative {
   readonly action: string;
   /** Where the button leads; empty for nowhere. */
   readonly address: string;
+  /** Address of a small square picture; empty for none. */
+  readonly icon: string;
+  /** Where it says why this ad shows, and what can be done about it; empty for nowhere. */
+  readonly choices: string;
   /** It will break off as soon as it shows. */
   readonly failsToShow: boolean;
 }
