@@ -2,6 +2,7 @@ import { channelNames } from "../shared/channel_names.ts";
 import type { Handlers, PagePeer } from "../shared/channels/index.ts";
 import type { ChoosingCalls } from "../shared/channels/player.ts";
 import { PlatformError } from "../shared/host_protocol/index.ts";
+import { subtitleExtensions } from "../shared/subtitles/files/subtitle_file_names.ts";
 import { pick } from "../ui_kit/index.ts";
 import { choosePath } from "./folder_chooser.tsx";
 
@@ -27,7 +28,7 @@ export function createDeviceFileHandlers(peer: PagePeer): Handlers<ChoosingCalls
       return path === null ? null : peer.call(channelNames.folders, "open", { path });
     },
 
-    pickSubtitleFile: () => pickBrowserFile(".srt,.vtt,.ass,.ssa,.sub,.txt,.zip"),
+    pickSubtitleFile: () => pickBrowserFile([...subtitleExtensions, "zip"]),
 
     async saveSubtitleFile({ name, bytes }) {
       const title = pick("Guardar el subtítulo en", "Save the subtitle in");
@@ -47,11 +48,11 @@ export function createDeviceFileHandlers(peer: PagePeer): Handlers<ChoosingCalls
   };
 }
 
-function pickBrowserFile(accept: string): Promise<{ name: string; bytes: Uint8Array } | null> {
+function pickBrowserFile(extensions: readonly string[]): Promise<{ name: string; bytes: Uint8Array } | null> {
   return new Promise((resolve, reject) => {
     const input = document.createElement("input");
     input.type = "file";
-    input.accept = accept;
+    input.accept = extensions.map((extension) => `.${extension}`).join();
     input.onchange = () => {
       const file = input.files?.[0];
       if (!file) return resolve(null);

@@ -2,7 +2,7 @@ import type { CastSubtitleTrack } from "../../cast/models/cast_media_request.ts"
 import type { InfoMedia } from "../../content_engine/options/info_media.ts";
 import { fileAddress } from "../../player/video/engine_source.ts";
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
-import { subtitleMimeTypeFor } from "../../shared/subtitles/files/subtitle_file_names.ts";
+import { subtitleFileExtension, subtitleMimeTypeFor } from "../../shared/subtitles/files/subtitle_file_names.ts";
 import type { TarvixTorrentSubtitle } from "../../shared/torrent_status.ts";
 import { webAddress } from "../../shared/web_address.ts";
 import { pick } from "../../ui_kit/index.ts";
@@ -14,9 +14,9 @@ export function subtitleFormatOf(url: string, mimeType: string | null = null): C
   if (type === "ass" || type.includes("x-ssa")) return "ass";
   if (type === "ssa") return "ssa";
   if (type === "vtt" || type.includes("webvtt")) return "vtt";
-  const path = url.trim().toLowerCase().split(/[?#]/)[0]!;
+  const extension = subtitleFileExtension(url.trim());
   const formats = ["ass", "ssa", "vtt"] as const;
-  return formats.find((format) => path.endsWith(`.${format}`)) ?? "srt";
+  return formats.find((format) => format === extension) ?? "srt";
 }
 
 /** A known language by its code, another one as it is given; "und" when nothing tells. */

@@ -1,7 +1,7 @@
 import { channelNames, platform } from "../../../platform/index.ts";
 import { cleanFileName } from "../../../shared/clean_file_name.ts";
 import { errorText, log } from "../../../shared/log.ts";
-import { subtitleFileForUri } from "../../../shared/subtitles/files/subtitle_file_names.ts";
+import { subtitleFileForUri, withoutSubtitleExtension } from "../../../shared/subtitles/files/subtitle_file_names.ts";
 import {
   isSafStoragePath,
   publicDownloadDirectory,
@@ -59,7 +59,7 @@ function translatedFileName(subtitleName: string, language: string): string {
     .split(/[/\\]/)
     .map(cleanFileName)
     .filter((part) => !/^\.*$/.test(part));
-  const base = (parts.pop() ?? "").replace(/\.(srt|vtt|ass|ssa|sub|txt)$/i, "").trim() || "subtitle";
+  const base = withoutSubtitleExtension(parts.pop() ?? "").trim() || "subtitle";
   return [...parts, `${base}.${language}.srt`].join("/");
 }
 

@@ -1,17 +1,24 @@
-const extensions = ["srt", "vtt", "ass", "ssa", "sub", "txt"];
+/** In lower case, without the dot. */
+export const subtitleExtensions: readonly string[] = ["srt", "vtt", "ass", "ssa", "sub", "txt"];
+const anyExtension = new RegExp(`\\.(${subtitleExtensions.join("|")})$`, "i");
 
 /** In bytes; longer files are no subtitles. */
 export const largestSubtitle = 10 * 1024 * 1024;
 
 /** Also of an address with a query. */
 export function isSubtitleFileName(name: string): boolean {
-  return extensions.includes(subtitleFileExtension(name));
+  return subtitleExtensions.includes(subtitleFileExtension(name));
 }
 
 /** In lower case, without the dot; "" when there is none. */
 export function subtitleFileExtension(name: string): string {
   const path = name.toLowerCase().split(/[?#]/)[0]!;
   return path.includes(".") ? path.slice(path.lastIndexOf(".") + 1) : "";
+}
+
+/** "Film.en" for "Film.en.srt"; the name of any other file stays as it is. */
+export function withoutSubtitleExtension(name: string): string {
+  return name.replace(anyExtension, "");
 }
 
 /** The last part of a path. */
