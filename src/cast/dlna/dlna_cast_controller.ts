@@ -228,7 +228,7 @@ export class DlnaCastController implements CastProtocolController {
       this.#silentSince ??= Date.now();
       const isGone = Date.now() - this.#silentSince >= silenceMs;
       const text = "The DLNA renderer stopped responding.";
-      const failure = new CastFailure("connectionLost", text, { cause, retryable: true });
+      const failure = castFailure("connectionLost", text, { cause, retryable: true });
       if (isGone) this.#leave(this.#generationId);
       this.#publish(changedSessionState(this.#session, { connection: isGone ? "failed" : "suspended", failure }));
     }

@@ -3,6 +3,7 @@ import { ParallelLimit, ParallelLimits } from "../../shared/parallel_limit.ts";
 import { BroadcastStream } from "../models/broadcast_stream.ts";
 import type { CastDevice, CastDeviceCapabilities } from "../models/cast_device.ts";
 import { CastFailure } from "../models/cast_failure.ts";
+import { castFailure } from "../models/read_failure.ts";
 import { logDlna } from "./dlna_log.ts";
 import { type DlnaRenderer, type RendererDescription, readRendererDescription } from "./renderer_description.ts";
 import { keptAway } from "./renderer_link.ts";
@@ -91,12 +92,12 @@ export class RendererDiscovery {
         .channel(channelNames.cast)
         .invoke(on ? "startDiscoveryGuard" : "stopDiscoveryGuard");
       if (answer?.ok === false) {
-        throw new CastFailure("discoveryFailed", answer.message ?? refused, { retryable: true });
+        throw castFailure("discoveryFailed", answer.message ?? refused, { retryable: true });
       }
     } catch (error) {
       if (error instanceof MissingMethodError) return;
       if (error instanceof CastFailure) throw error;
-      throw new CastFailure("discoveryFailed", refused, { cause: error, retryable: true });
+      throw castFailure("discoveryFailed", refused, { cause: error, retryable: true });
     }
     this.#guardOn = on;
   }

@@ -1,4 +1,4 @@
-import { CastFailure } from "../../cast/models/cast_failure.ts";
+import { castFailure } from "../../cast/models/read_failure.ts";
 import { channelNames, MissingMethodError, platform } from "../../platform/index.ts";
 import { log } from "../../shared/log.ts";
 
@@ -46,7 +46,7 @@ export class GatewayGuard {
       const { invoke } = platform().channel(channelNames.cast);
       const answer = await (shown ? invoke("startGatewayGuard", shown) : invoke("stopGatewayGuard"));
       if (!answer.ok) {
-        throw new CastFailure("gatewayFailed", answer.message || "Android could not update the Cast gateway service.");
+        throw castFailure("gatewayFailed", answer.message || "Android could not update the Cast gateway service.");
       }
       this.#isOn = shown !== null;
     } catch (error) {

@@ -1,4 +1,4 @@
-import { CastFailure } from "../../cast/models/cast_failure.ts";
+import { castFailure } from "../../cast/models/read_failure.ts";
 import { channelNames, MissingMethodError, platform } from "../../platform/index.ts";
 import { percentDecoded } from "../../shared/web_address.ts";
 
@@ -14,7 +14,7 @@ export async function leaseLocalFile(address: string, leases: string[]): Promise
     return `fd://${answer.fd}/${leaseFileName(address)}`;
   }
   const message = (!answer.ok && answer.message) || "Android could not grant read access to the local file.";
-  throw new CastFailure("gatewayFailed", message);
+  throw castFailure("gatewayFailed", message);
 }
 
 /** One that can't be closed keeps none of the others open. */

@@ -5,8 +5,8 @@ import { keptTextNow } from "./kept_texts.ts";
 test("what was stored in one language is read in the other; anything else stays", () => {
   const read = (locale: string) => {
     setPlatform({ device: { locale } } as Platform);
-    return ["Completada", "Original quality", "720p"].map(keptTextNow);
+    return ["Completada", "Original quality", "El servidor rechazó la descarga.", "720p"].map(keptTextNow);
   };
-  expect(read("en")).toEqual(["Completed", "Original quality", "720p"]);
-  expect(read("es")).toEqual(["Completada", "Calidad original", "720p"]);
+  expect(read("en")).toEqual(["Completed", "Original quality", "The server refused the download.", "720p"]);
+  expect(read("es")).toEqual(["Completada", "Calidad original", "El servidor rechazó la descarga.", "720p"]);
 });

@@ -1,3 +1,4 @@
+import { downloadFaults } from "../../../shared/downloads/download_faults.ts";
 import { pick } from "../../../ui_kit/index.ts";
 
 /** What is stored with a download as it was shown; the viewer may read another language since. Spanish, English. */
@@ -17,6 +18,8 @@ export function keptText(name: keyof typeof texts): string {
 
 /** Any other text stays as it is. */
 export function keptTextNow(text: string): string {
-  const known = Object.values(texts).find((pair) => pair.some((one) => one === text));
+  const known = [...Object.values(texts), ...Object.values(downloadFaults)].find((pair) =>
+    pair.some((one) => one === text),
+  );
   return known ? pick<string>(known[0], known[1]) : text;
 }

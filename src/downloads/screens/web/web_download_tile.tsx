@@ -20,6 +20,7 @@ import {
   SearchIcon,
 } from "../../../ui_kit/index.ts";
 import { webDownloadDataSource } from "../../engine/library/open_library_item.ts";
+import { keptTextNow } from "../../engine/records/kept_texts.ts";
 import {
   isActiveDownload,
   type MediaDownloadRecord,
@@ -74,7 +75,7 @@ export function WebDownloadTile({ record, downloads }: WebDownloadProps) {
         <p class="download-card__status">{statusLine(record)}</p>
         <DownloadButtons record={record} downloads={downloads} />
       </div>
-      {error?.trim() && <p class="download-card__error">{error}</p>}
+      {error?.trim() && <p class="download-card__error">{keptTextNow(error)}</p>}
     </article>
   );
 }
