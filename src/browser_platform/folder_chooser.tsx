@@ -5,6 +5,7 @@ import type { FolderView, ShownFiles } from "../shared/channels/folders.ts";
 import type { PagePeer } from "../shared/channels/index.ts";
 import {
   BackIcon,
+  CancelButton,
   FocusTile,
   FolderIcon,
   type OverlayHandle,
@@ -52,7 +53,7 @@ export function choosePath(peer: PagePeer, { title, show, path = null }: Chooser
     ),
     actions: (handle) => (
       <>
-        <PillButton look="plain" label={pick("Cancelar", "Cancel")} onTap={() => handle.close()} />
+        <CancelButton onTap={() => handle.close()} />
         {show === "folders" && (
           <PillButton
             look="filled"

@@ -12,6 +12,7 @@ export { RowPager } from "./cards/row_pager.tsx";
 export { ActionButton } from "./controls/action_button.tsx";
 export { ActionGroup } from "./controls/action_group.tsx";
 export { BackButton } from "./controls/back_button.tsx";
+export { CancelButton } from "./controls/cancel_button.tsx";
 export * from "./controls/focus_tile.tsx";
 export * from "./controls/pill_button.tsx";
 export * from "./controls/progress.tsx";
@@ -59,6 +60,7 @@ export {
 } from "./overlays/messages.ts";
 export { OverlayHost } from "./overlays/overlay_host.tsx";
 export { type OverlayHandle, type OverlayKind, overlays } from "./overlays/overlay_stack.ts";
+export { askYesOrNo } from "./overlays/question_dialog.tsx";
 export { showAbovePage } from "./overlays/top_layer.ts";
 export { createAppHttpClient } from "./pictures/app_http_client.ts";
 export { AppImage, type AppImageProps, pictureSide } from "./pictures/app_image.tsx";

@@ -1,5 +1,5 @@
 import { SubtitleCueList } from "../../src/player/subtitles/cue_list/subtitle_cue_list.tsx";
-import { PillButton, pick, showDialog } from "../../src/ui_kit/index.ts";
+import { CancelButton, pick, showDialog } from "../../src/ui_kit/index.ts";
 
 const sayings = [
   ["<i>Nadie tiene prisa aquí.</i>"],
@@ -26,6 +26,6 @@ export function chooseLine(): Promise<number | null> {
         onSelected={(start) => dialog.close(start)}
       />
     ),
-    actions: (dialog) => <PillButton look="plain" label={pick("Cancelar", "Cancel")} onTap={() => dialog.close()} />,
+    actions: (dialog) => <CancelButton onTap={() => dialog.close()} />,
   }).result;
 }

@@ -1,4 +1,4 @@
-import { type Icon, PillButton, pick, showDialog } from "../../ui_kit/index.ts";
+import { CancelButton, type Icon, showDialog } from "../../ui_kit/index.ts";
 import "./list_dialog.css";
 
 interface ListDialogOptions<T> {
@@ -32,7 +32,7 @@ export function chooseFromList<T>({ title, maxWidth = 420, rows }: ListDialogOpt
           {detail && <span class="list-dialog__detail">{detail}</span>}
         </button>
       )),
-    actions: (dialog) => <PillButton look="plain" label={pick("Cancelar", "Cancel")} onTap={() => dialog.close()} />,
+    actions: (dialog) => <CancelButton onTap={() => dialog.close()} />,
   });
   return result;
 }

@@ -3,6 +3,7 @@ import type { CastProtocol } from "../../cast/models/cast_device.ts";
 import type { CastGatewayTrack } from "../../cast/models/cast_services.ts";
 import {
   AudioTrackIcon,
+  CancelButton,
   CastIcon,
   CloseIcon,
   DropDown,
@@ -127,7 +128,7 @@ function TrackSheet({ options, sheet, signal }: TrackSheetProps) {
       />
       <RememberRow isOn={marks.value.remember} toggle={() => mark({ remember: !marks.peek().remember })} />
       <footer class="track-sheet__actions" data-focus-group="nearest">
-        <PillButton look="plain" label={pick("Cancelar", "Cancel")} onTap={() => sheet.close()} />
+        <CancelButton onTap={() => sheet.close()} />
         <PillButton look="filled" icon={CastIcon} label={pick("Enviar", "Cast")} autofocus onTap={cast} />
       </footer>
     </>

@@ -1,6 +1,7 @@
 import type { ReadonlySignal } from "@preact/signals";
 import type { CastProtocol } from "../../cast/models/cast_device.ts";
 import {
+  CancelButton,
   CastIcon,
   ErrorIcon,
   type OverlayHandle,
@@ -51,9 +52,7 @@ function ConnectionPromptView({ prompt, cancel, dismiss }: Answers & { readonly 
       <h2 class="connection-prompt__title">{titleOf(prompt)}</h2>
       {showsCastScreen && <CastScreenPicture />}
       <p class="connection-prompt__text">{textOf(prompt)}</p>
-      {prompt.phase === "connecting" && (
-        <PillButton key="cancel" look="plain" label={pick("Cancelar", "Cancel")} onTap={cancel} />
-      )}
+      {prompt.phase === "connecting" && <CancelButton key="cancel" onTap={cancel} />}
       {prompt.phase === "connected" && (
         <PillButton key="done" look="filled" label={pick("Entendido", "Got it")} autofocus onTap={dismiss} />
       )}

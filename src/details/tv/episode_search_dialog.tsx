@@ -1,5 +1,5 @@
 import { signal } from "@preact/signals";
-import { PillButton, pick, SearchIcon, showDialog, TextField } from "../../ui_kit/index.ts";
+import { CancelButton, PillButton, pick, SearchIcon, showDialog, TextField } from "../../ui_kit/index.ts";
 import { searchHint } from "../seasons/season_texts.ts";
 import type { SeasonsEpisodesController } from "../seasons/seasons_episodes_controller.ts";
 
@@ -26,7 +26,7 @@ export async function showEpisodeSearch(seasons: SeasonsEpisodesController): Pro
     ),
     actions: ({ close }) => (
       <>
-        <PillButton look="plain" label={pick("Cancelar", "Cancel")} onTap={() => close()} />
+        <CancelButton onTap={() => close()} />
         <PillButton look="filled" icon={SearchIcon} label={pick("Buscar", "Search")} onTap={() => close(text.value)} />
       </>
     ),

@@ -1,5 +1,5 @@
 import { platform } from "../../platform/index.ts";
-import { PillButton, pick, showDialog } from "../../ui_kit/index.ts";
+import { askYesOrNo, pick } from "../../ui_kit/index.ts";
 
 const acceptedKey = "lumora.media_download.network_warning_accepted.v1";
 
@@ -12,16 +12,13 @@ export async function confirmDownloadNetworkUse({ force = false } = {}): Promise
   return true;
 }
 
-async function networkUsageNoticeDialog(): Promise<boolean> {
-  const dialog = showDialog<boolean>({
+function networkUsageNoticeDialog(): Promise<boolean> {
+  return askYesOrNo({
     title: () => pick("Uso de red de las descargas", "Download network usage"),
     content: () => <div style={{ whiteSpace: "pre-line" }}>{pick(spanish, english)}</div>,
-    actions: ({ close }) => [
-      <PillButton key="no" look="plain" label={pick("Cancelar", "Cancel")} onTap={() => close(false)} />,
-      <PillButton key="yes" look="filled" label={pick("Continuar", "Continue")} autofocus onTap={() => close(true)} />,
-    ],
+    yes: () => pick("Continuar", "Continue"),
+    expectsYes: true,
   });
-  return (await dialog.result) === true;
 }
 
 const spanish = `Las descargas HLS, DASH y torrent pueden generar muchas solicitudes. Algunos proveedores podrían limitar temporalmente tu red o dirección IP, sobre todo con varias descargas simultáneas.

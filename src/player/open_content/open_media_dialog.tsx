@@ -1,6 +1,7 @@
 import { signal } from "@preact/signals";
 import { channelNames, platform } from "../../platform/index.ts";
 import {
+  CancelButton,
   CastIcon,
   DownloadIcon,
   FolderOpenIcon,
@@ -71,7 +72,7 @@ export function showOpenMediaDialog(question: OpenMediaQuestion): Promise<OpenMe
     ),
     actions: (dialog) => (
       <>
-        <PillButton look="plain" label={pick("Cancelar", "Cancel")} onTap={() => dialog.close()} />
+        <CancelButton onTap={() => dialog.close()} />
         <PillButton look="filled" icon={PlayIcon} label={translations.playText} onTap={() => submit(dialog, "play")} />
       </>
     ),

@@ -1,5 +1,5 @@
 import { signal as observable } from "@preact/signals";
-import { type DialogOptions, PillButton, ProgressLine, pick, showDialog } from "../../ui_kit/index.ts";
+import { CancelButton, type DialogOptions, ProgressLine, showDialog } from "../../ui_kit/index.ts";
 import "./work_dialog.css";
 
 interface WorkDialogOptions<T> extends Pick<DialogOptions<T>, "title" | "colors"> {
@@ -22,7 +22,7 @@ export async function workInDialog<T>({ title, colors, work }: WorkDialogOptions
         <span>{`${Math.round(Math.min(1, Math.max(0, progress.value)) * 100)}%`}</span>
       </div>
     ),
-    actions: ({ close }) => <PillButton look="plain" label={pick("Cancelar", "Cancel")} onTap={() => close()} />,
+    actions: ({ close }) => <CancelButton onTap={() => close()} />,
   });
   let isDone = false;
   const result = work(cancelled.signal, (fraction) => {

@@ -3,6 +3,7 @@ import type { ComponentChildren } from "preact";
 import { useMemo } from "preact/hooks";
 import {
   ActionButton,
+  CancelButton,
   DownloadIcon,
   DropDown,
   ExpandingSection,
@@ -44,7 +45,7 @@ export function ControlsPart({ isTv }: { readonly isTv: boolean }) {
         <PillButton look="filled" icon={PlayIcon} label={pick("Reproducir", "Play")} onTap={() => showToast("▶")} />
         <PillButton icon={HeartIcon} label={pick("Añadir a favoritos", "Add to favorites")} />
         <PillButton look="outlined" icon={DownloadIcon} label={pick("Descargar", "Download")} />
-        <PillButton look="plain" label={pick("Cancelar", "Cancel")} />
+        <CancelButton onTap={() => {}} />
         <PillButton look="danger" label={pick("Eliminar", "Delete")} />
         <PillButton label={pick("No disponible", "Unavailable")} disabled />
         <PillButton label={pick("Cargando", "Loading")} busy />
@@ -107,7 +108,7 @@ export function ControlsPart({ isTv }: { readonly isTv: boolean }) {
               content: () => <TextField autofocus label="T2 E15" value="" onInput={() => {}} />,
               actions: ({ close }) => (
                 <>
-                  <PillButton look="plain" label={pick("Cancelar", "Cancel")} onTap={() => close()} />
+                  <CancelButton onTap={() => close()} />
                   <PillButton look="filled" label={pick("Buscar", "Search")} onTap={() => close()} />
                 </>
               ),

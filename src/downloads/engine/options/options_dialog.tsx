@@ -3,6 +3,7 @@ import { find } from "../../../services/registry.ts";
 import { formatFileSize } from "../../../shared/file_size_text.ts";
 import { errorText, log } from "../../../shared/log.ts";
 import {
+  CancelButton,
   CheckOptionRow,
   DownloadIcon,
   DropDown,
@@ -65,12 +66,7 @@ function Actions({ state, skipSsl, handle }: ActionsProps) {
   const isSubmitting = state.submitting.value;
   return (
     <div class="download-options__actions" data-focus-group="last">
-      <PillButton
-        look="plain"
-        label={pick("Cancelar", "Cancel")}
-        disabled={isSubmitting}
-        onTap={() => handle.close()}
-      />
+      <CancelButton disabled={isSubmitting} onTap={() => handle.close()} />
       <PillButton
         look="filled"
         icon={DownloadIcon}

@@ -1,13 +1,5 @@
 import { openDownloadFolder } from "../../../player/storage/player_storage.ts";
-import {
-  DeleteIcon,
-  ExcludedIcon,
-  FolderOpenIcon,
-  type MenuEntry,
-  PillButton,
-  pick,
-  showDialog,
-} from "../../../ui_kit/index.ts";
+import { askYesOrNo, DeleteIcon, ExcludedIcon, FolderOpenIcon, type MenuEntry, pick } from "../../../ui_kit/index.ts";
 import type { MediaDownloadRecord } from "../../engine/records/media_download_record.ts";
 import type { MediaDownloads } from "../../engine/records/media_downloads.ts";
 
@@ -31,22 +23,13 @@ export function webDownloadMenu(record: MediaDownloadRecord, downloads: MediaDow
   ];
 }
 
-async function confirmRemoval({ state }: MediaDownloadRecord, deleteFiles: boolean): Promise<boolean> {
-  const dialog = showDialog<boolean>({
+function confirmRemoval({ state }: MediaDownloadRecord, deleteFiles: boolean): Promise<boolean> {
+  return askYesOrNo({
     title: deleteFiles ? deleteText : removeText,
     content: () => removalText(state === "completed", deleteFiles),
-    actions: ({ close }) => (
-      <>
-        <PillButton look="plain" label={pick("Cancelar", "Cancel")} onTap={() => close(false)} />
-        <PillButton
-          look={deleteFiles ? "danger" : "filled"}
-          label={deleteFiles ? pick("Eliminar", "Delete") : pick("Quitar", "Remove")}
-          onTap={() => close(true)}
-        />
-      </>
-    ),
+    yes: () => (deleteFiles ? pick("Eliminar", "Delete") : pick("Quitar", "Remove")),
+    isDangerous: deleteFiles,
   });
-  return (await dialog.result) === true;
 }
 
 function removalText(isCompleted: boolean, deleteFiles: boolean): string {

@@ -1,5 +1,5 @@
 import type { SubtitleFileEntry } from "../../../shared/subtitles/files/unpack_subtitles.ts";
-import { reasonText, SubtitlesIcon, showSnackBar } from "../../../ui_kit/index.ts";
+import { CancelButton, reasonText, SubtitlesIcon, showSnackBar } from "../../../ui_kit/index.ts";
 import type { TarvixController } from "../../controller/tarvix_controller.ts";
 import { dialogColors } from "../../controls/dark_colors.tsx";
 import { Choices } from "../../controls/panels/choices.tsx";
@@ -11,7 +11,7 @@ import {
   type SubtitleFileBytes,
 } from "../../subtitles/import/import_subtitles.ts";
 import { memorySubtitleSource } from "../../subtitles/subtitle_source.ts";
-import { CancelButton, showPlayerDialog } from "../player_dialog.tsx";
+import { showPlayerDialog } from "../player_dialog.tsx";
 
 export async function addSubtitleFromDevice(controller: TarvixController): Promise<void> {
   await telling(controller, async () => {
@@ -78,6 +78,6 @@ function chooseZipEntry(
         />
       </div>
     ),
-    actions: (dialog) => <CancelButton dialog={dialog} />,
+    actions: (dialog) => <CancelButton onTap={() => dialog.close()} />,
   });
 }

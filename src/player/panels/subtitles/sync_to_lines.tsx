@@ -1,10 +1,10 @@
 import { errorText, log } from "../../../shared/log.ts";
 import type { SyncPoint } from "../../../shared/subtitles/subtitle_sync.ts";
-import { PillButton, pick } from "../../../ui_kit/index.ts";
+import { CancelButton, PillButton, pick } from "../../../ui_kit/index.ts";
 import type { TarvixController } from "../../controller/tarvix_controller.ts";
 import { SubtitleCueList } from "../../subtitles/cue_list/subtitle_cue_list.tsx";
 import { computeTwoPointSync } from "../../subtitles/two_point_sync.ts";
-import { CancelButton, showPlayerDialog } from "../player_dialog.tsx";
+import { showPlayerDialog } from "../player_dialog.tsx";
 
 /** The line that the viewer hears shows at this very moment from now on. */
 export async function syncToLine(controller: TarvixController): Promise<void> {
@@ -52,7 +52,7 @@ async function pickSubtitleLine(controller: TarvixController, title: string): Pr
           onSelected={(start) => dialog.close(start)}
         />
       ),
-      actions: (dialog) => <CancelButton dialog={dialog} />,
+      actions: (dialog) => <CancelButton onTap={() => dialog.close()} />,
     });
     // Lines of a subtitle that shows no more tell nothing
     return line === null || controller.isDisposed || cues !== subtitleCues.peek() ? null : { line, position };

@@ -1,6 +1,6 @@
 import { parseSubtitles } from "../../../shared/subtitles/parse_subtitles.ts";
 import { inStep } from "../../../shared/subtitles/subtitle_sync.ts";
-import { pick, showSnackBar } from "../../../ui_kit/index.ts";
+import { CancelButton, pick, showSnackBar } from "../../../ui_kit/index.ts";
 import type { TarvixController } from "../../controller/tarvix_controller.ts";
 import { dialogColors } from "../../controls/dark_colors.tsx";
 import { Choices } from "../../controls/panels/choices.tsx";
@@ -10,7 +10,7 @@ import { saveTranslatedSubtitleFile } from "../../subtitles/translation/save_tra
 import { hasCueLines } from "../../subtitles/translation/translate_subtitle.ts";
 import { translateInDialog } from "../../subtitles/translation/translation_dialog.tsx";
 import { translationLanguageNames } from "../../subtitles/translation/translation_languages.ts";
-import { CancelButton, showPlayerDialog } from "../player_dialog.tsx";
+import { showPlayerDialog } from "../player_dialog.tsx";
 import { wholeSubtitleText } from "./whole_subtitle_text.ts";
 
 const tell = (text: string) => void showSnackBar({ text, durationMs: 3000 });
@@ -81,6 +81,6 @@ function chooseLanguage(controller: TarvixController): Promise<string | null> {
         />
       </div>
     ),
-    actions: (dialog) => <CancelButton dialog={dialog} />,
+    actions: (dialog) => <CancelButton onTap={() => dialog.close()} />,
   });
 }

@@ -1,6 +1,8 @@
 import { findOrNull } from "../../../services/registry.ts";
 import { errorText, log } from "../../../shared/log.ts";
 import {
+  askYesOrNo,
+  CancelButton,
   type OverlayHandle,
   PillButton,
   ProgressRing,
@@ -171,7 +173,7 @@ function Actions({ settings, colors, close }: ActionsProps) {
         onTap={() => void restoreDefaultSettings(settings, colors)}
       />
       <span class="player-settings__end">
-        <PillButton look="plain" label={pick("Cancelar", "Cancel")} onTap={close} />
+        <CancelButton onTap={close} />
         <PillButton look="filled" label={pick("Guardar", "Save")} onTap={() => void save()} />
       </span>
     </>
@@ -179,7 +181,7 @@ function Actions({ settings, colors, close }: ActionsProps) {
 }
 
 async function restoreDefaultSettings(settings: PlayerSettings, colors: SettingsDialog["colors"]): Promise<void> {
-  const isSure = await showDialog<boolean>({
+  const isSure = await askYesOrNo({
     title: pick("Restaurar configuración", "Restore settings"),
     colors,
     content: () =>
@@ -187,12 +189,7 @@ async function restoreDefaultSettings(settings: PlayerSettings, colors: Settings
         "Se reemplazarán todas las configuraciones globales por sus valores predeterminados.",
         "All global settings will be replaced with their default values.",
       ),
-    actions: (question) => (
-      <>
-        <PillButton look="plain" label={pick("Cancelar", "Cancel")} onTap={() => question.close()} />
-        <PillButton look="filled" label={pick("Restaurar", "Restore")} onTap={() => question.close(true)} />
-      </>
-    ),
-  }).result;
+    yes: () => pick("Restaurar", "Restore"),
+  });
   if (isSure) await settings.restoreDefaults();
 }

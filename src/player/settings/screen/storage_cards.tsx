@@ -1,5 +1,6 @@
 import { appName } from "../../../shared/app_name.ts";
 import {
+  askYesOrNo,
   DeleteIcon,
   DeleteSweepIcon,
   type DialogOptions,
@@ -8,7 +9,6 @@ import {
   pick,
   RefreshIcon,
   reasonText,
-  showDialog,
   showSnackBar,
 } from "../../../ui_kit/index.ts";
 import { formatTorrentSize } from "../../controls/torrent/torrent_texts.ts";
@@ -109,23 +109,15 @@ export function StorageCard(dialog: SettingsDialog) {
 
 async function clearStoredData({ settings: { storage }, colors, isShown }: SettingsDialog): Promise<void> {
   if (storage.isClearing.peek() || storage.folder.peek() === null) return;
-  const isSure = await showDialog<boolean>({
+  const isSure = await askYesOrNo({
     icon: DeleteIcon,
     title: clearTitle(),
     colors,
     content: () => <p class="storage-card__question">{questionText(storage)}</p>,
-    actions: (question) => (
-      <>
-        <PillButton look="plain" label={pick("Cancelar", "Cancel")} onTap={() => question.close()} />
-        <PillButton
-          look="danger"
-          icon={DeleteIcon}
-          label={pick("Borrar datos", "Delete data")}
-          onTap={() => question.close(true)}
-        />
-      </>
-    ),
-  }).result;
+    yes: () => pick("Borrar datos", "Delete data"),
+    yesIcon: DeleteIcon,
+    isDangerous: true,
+  });
   if (!isSure) return;
   try {
     const freed = formatStorageSize(await storage.clear());

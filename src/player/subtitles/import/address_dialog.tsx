@@ -1,5 +1,12 @@
 import { signal } from "@preact/signals";
-import { type DialogOptions, LinkIcon, PillButton, pick, showDialog, TextField } from "../../../ui_kit/index.ts";
+import {
+  CancelButton,
+  type DialogOptions,
+  LinkIcon,
+  PillButton,
+  showDialog,
+  TextField,
+} from "../../../ui_kit/index.ts";
 
 interface AddressDialogOptions extends Pick<DialogOptions<string>, "colors"> {
   readonly title: string;
@@ -31,7 +38,7 @@ export function askForSubtitleAddress({ title, hint, load, colors }: AddressDial
     ),
     actions: (dialog) => (
       <>
-        <PillButton look="plain" label={pick("Cancelar", "Cancel")} onTap={() => dialog.close()} />
+        <CancelButton onTap={() => dialog.close()} />
         <PillButton look="filled" label={load} onTap={() => text.value.trim() && dialog.close(text.value.trim())} />
       </>
     ),

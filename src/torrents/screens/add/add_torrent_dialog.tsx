@@ -3,6 +3,7 @@ import { useReadablePath } from "../../../player/settings/use_readable_path.ts";
 import { formatByteSize } from "../../../shared/file_size_text.ts";
 import {
   AddIcon,
+  CancelButton,
   DownloadIcon,
   FolderOpenIcon,
   LinkIcon,
@@ -198,7 +199,7 @@ function Actions({ torrent, dialog }: ActionsProps) {
   };
   return (
     <>
-      <PillButton look="plain" label={pick("Cancelar", "Cancel")} disabled={isResolving} onTap={() => dialog.close()} />
+      <CancelButton disabled={isResolving} onTap={() => dialog.close()} />
       <PillButton
         look="filled"
         viewKey="add-torrent"

@@ -2,6 +2,7 @@ import { type Signal, signal } from "@preact/signals";
 import { formatByteSize } from "../../../shared/file_size_text.ts";
 import type { TarvixTorrentFile } from "../../../shared/torrent_status.ts";
 import {
+  CancelButton,
   CheckBoxCheckedIcon,
   CheckBoxIcon,
   displaySize,
@@ -27,7 +28,7 @@ export function chooseTorrentFiles(
     content: () => <Content files={files} selection={selection} />,
     actions: (dialog) => (
       <>
-        <PillButton look="plain" label={pick("Cancelar", "Cancel")} onTap={() => dialog.close()} />
+        <CancelButton onTap={() => dialog.close()} />
         <PillButton
           look="filled"
           label={pick("Aceptar", "Done")}

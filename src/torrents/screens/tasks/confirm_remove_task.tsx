@@ -1,10 +1,10 @@
 import { find } from "../../../services/registry.ts";
-import { PillButton, pick, showDialog } from "../../../ui_kit/index.ts";
+import { askYesOrNo, pick } from "../../../ui_kit/index.ts";
 import type { TorrentDownloadTask } from "../../engine/tasks/torrent_download_task.ts";
 import { telling } from "./task_actions.ts";
 
 export async function confirmRemoveTask({ id }: TorrentDownloadTask, deleteFiles: boolean): Promise<void> {
-  const isSure = await showDialog<boolean>({
+  const isSure = await askYesOrNo({
     title: deleteFiles ? pick("Eliminar descarga", "Delete download") : pick("Quitar de la lista", "Remove from list"),
     content: () =>
       deleteFiles
@@ -16,16 +16,8 @@ export async function confirmRemoveTask({ id }: TorrentDownloadTask, deleteFiles
             "Los archivos descargados permanecerán en el dispositivo.",
             "Downloaded files will remain on the device.",
           ),
-    actions: ({ close }) => (
-      <>
-        <PillButton look="plain" label={pick("Cancelar", "Cancel")} onTap={() => close(false)} />
-        <PillButton
-          look={deleteFiles ? "danger" : "filled"}
-          label={pick("Aceptar", "Continue")}
-          onTap={() => close(true)}
-        />
-      </>
-    ),
-  }).result;
+    yes: () => pick("Aceptar", "Continue"),
+    isDangerous: deleteFiles,
+  });
   if (isSure) await telling(find("torrentDownloads").removeTorrentTask(id, { deleteFiles }));
 }
