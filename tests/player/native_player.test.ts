@@ -171,8 +171,15 @@ test("by finger: a double tap in the middle only shows the controls; the mini wi
     const touchPoints = byY === null ? [] : [{ x: x + 20, y: y + height - 20 + byY }];
     await touches.send("Input.dispatchTouchEvent", { type, touchPoints });
   }
-  await expect.poll(async () => (await boxOf()).y).toBeLessThan(y - 200);
-  const moved = await boxOf();
+  let moved = await boxOf();
+  // It glides to its place
+  const isThere = async () => {
+    const before = moved;
+    await page.waitForTimeout(300);
+    moved = await boxOf();
+    return moved.y === before.y && moved.y < y - 200;
+  };
+  await expect.poll(isThere).toBe(true);
   await page.touchscreen.tap(moved.x + 20, moved.y + height - 20);
   await expect.poll(async () => (await boxOf()).width).toBe(390);
   await app.close();
