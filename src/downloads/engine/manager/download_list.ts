@@ -6,6 +6,7 @@ import { errorText, log } from "../../../shared/log.ts";
 import type { MediaDownloadRecord } from "../records/media_download_record.ts";
 import { recordFromJson, recordToJson } from "../records/record_json.ts";
 import { updateWebDownloadService } from "./download_notice.ts";
+import { RunningProgress } from "./running_progress.ts";
 
 const storageKey = "lumora.web_media_downloads.v1";
 const saveDelay = { quietMs: 750, longestMs: 2000 };
@@ -18,7 +19,9 @@ export class DownloadList {
   readonly #records = signal<readonly MediaDownloadRecord[]>([]);
   // While something is downloaded there is always a next change: it must not put these off for ever
   readonly #delayedSave = new DelayedWork(() => this.#save(), saveDelay);
+  readonly #delayedProgress = new DelayedWork(() => this.#saveProgress(), saveDelay);
   readonly #delayedNotice = new DelayedWork(() => this.#notify(), noticeDelay);
+  readonly #progress = new RunningProgress();
   #saving: Promise<void> = Promise.resolve();
 
   readonly records: ReadonlySignal<readonly MediaDownloadRecord[]> = this.#records;
@@ -42,7 +45,8 @@ export class DownloadList {
     const text = await platform().preferences.getString(storageKey);
     const [stored] = text ? attempt(() => parseJson(text)) : [];
     if (Array.isArray(stored)) {
-      this.#records.value = stored.flatMap((value) => attempt(() => recordFromJson(value)));
+      const progress = await this.#progress.read();
+      this.#records.value = stored.flatMap((value) => attempt(() => recordFromJson(value, progress)));
     } else if (stored !== undefined) isComplete = false;
     this.#notify();
     return isComplete;
@@ -60,12 +64,16 @@ export class DownloadList {
 
   /** One that was removed meanwhile never comes back; null tells so. */
   replaceRecord(id: string, change: RecordChange, saveNow = false): MediaDownloadRecord | null {
-    const record = this.find(id);
-    if (!record) return null;
-    const changed = { ...record, ...change };
-    this.#records.value = this.#records.peek().map((other) => (other === record ? changed : other));
-    void this.commitChange(saveNow);
+    const changed = this.#replace(id, change);
+    if (changed) void this.commitChange(saveNow);
     return changed;
+  }
+
+  /** For what a running download reports all the time: only its sizes are stored. */
+  showProgress(id: string, change: RecordChange): void {
+    if (!this.#replace(id, change)) return;
+    this.#delayedNotice.soon();
+    this.#delayedProgress.soon();
   }
 
   /** Ends when the list is stored, or at once when that is to come later. */
@@ -83,20 +91,37 @@ export class DownloadList {
   dispose(): void {
     this.#delayedNotice.cancel();
     this.#delayedSave.cancel();
+    this.#delayedProgress.cancel();
+  }
+
+  #replace(id: string, change: RecordChange): MediaDownloadRecord | null {
+    const record = this.find(id);
+    if (!record) return null;
+    const changed = { ...record, ...change };
+    this.#records.value = this.#records.peek().map((other) => (other === record ? changed : other));
+    return changed;
   }
 
   #notify(): void {
     void updateWebDownloadService(this.#records.peek());
   }
 
-  /** One after the other: the last one must win. */
   #save(): Promise<void> {
-    this.#saving = this.#saving.then(async () => {
-      const text = JSON.stringify(this.#records.peek().map(recordToJson));
-      await platform()
-        .preferences.setString(storageKey, text)
-        .catch((error) => log(`The list of downloads could not be saved: ${errorText(error)}`));
+    return this.#inTurn(async () => {
+      await platform().preferences.setString(storageKey, JSON.stringify(this.#records.peek().map(recordToJson)));
+      await this.#progress.forget();
     });
+  }
+
+  #saveProgress(): Promise<void> {
+    return this.#inTurn(() => this.#progress.save(this.#records.peek()));
+  }
+
+  /** One after the other: the last one must win. */
+  #inTurn(write: () => Promise<void>): Promise<void> {
+    this.#saving = this.#saving
+      .then(write)
+      .catch((error) => log(`The list of downloads could not be saved: ${errorText(error)}`));
     return this.#saving;
   }
 }

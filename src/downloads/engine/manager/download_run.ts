@@ -147,7 +147,7 @@ export class DownloadRun {
       await this.#services.native.startNativeDownload(plan, (report) => {
         const record = this.#services.list.find(this.#id);
         const change = record && progress.changeFor(report, record);
-        if (change) this.#services.list.replaceRecord(this.#id, change);
+        if (change) this.#services.list.showProgress(this.#id, change);
       });
     } catch (error) {
       // Addresses run out, and a plan may have been changed: the next attempt asks the server anew

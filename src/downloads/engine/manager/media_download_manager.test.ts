@@ -6,6 +6,7 @@ import { send } from "../../../../host/media/testing/served_media.ts";
 import { makeTestMedia } from "../../../../host/media/testing/test_media.ts";
 import { channelNames, platform } from "../../../platform/index.ts";
 import { globalSettings } from "../../../player/settings/global_settings.ts";
+import { find } from "../../../services/registry.ts";
 import { setLogSink } from "../../../shared/log.ts";
 import { selectionFromJson } from "../analysis/media_selection.ts";
 import { MediaSourceAnalyzer } from "../analysis/media_source_analyzer.ts";
@@ -114,6 +115,33 @@ test("a download that the application's end interrupted waits, and goes on with 
   expect(await readdir(dirname(outputUri!))).toEqual(["Mi film.mp4"]);
   expect(downloadedBytes).toBe(totalBytes);
   await expect(add("/film.m3u8?pass=2")).rejects.toThrow("Este video ya está descargado.");
+});
+
+test("a running download stores only how far it is, and a kill costs nothing of that", async () => {
+  holdPieces();
+  const { id } = await add();
+  await reached("downloading");
+  const list = () => platform().preferences.getString(storageKey);
+  const before = await vi.waitFor(async () => {
+    expect(await list()).toContain('"state":"downloading"');
+    return list();
+  });
+  const progress = () => find("persistentBox").get("lumora.web_media_downloads.progress.v1");
+  await vi.waitFor(async () => {
+    expect(await joinedPieces(id)).toBe(3);
+    expect(current().downloadedBytes).toBeGreaterThan(0);
+    expect(await progress()).toContain(`:${current().downloadedBytes},`);
+  });
+  const { downloadedBytes, totalBytes, completedResources, totalResources } = current();
+  expect(await list()).toBe(before);
+  await close();
+  await open();
+  await manager.restoreDownloads();
+  const reachedSizes = { downloadedBytes, totalBytes, completedResources, totalResources };
+  expect(current()).toMatchObject({ state: "paused", ...reachedSizes });
+  await manager.resumeDownload(id);
+  await vi.waitFor(async () => expect(await progress()).toBeNull());
+  expect(JSON.parse((await list())!)).toMatchObject([reachedSizes]);
 });
 
 test("what the user stops stays stopped: paused at once, removed for good", async () => {

@@ -56,6 +56,16 @@ test("reports become changes: frequent ones are thinned out, and a merge leaves 
   });
 });
 
+test.each([
+  ["downloading", "paused", 7],
+  ["paused", "paused", 5],
+  ["completed", "completed", 5],
+])("what was stored of a run counts only while the list says that it runs: %s", (stored, state, downloadedBytes) => {
+  const json = { id: "1", folderName: "f", analysis: {}, state: stored, downloadedBytes: 5, totalBytes: 9 };
+  const restored = recordFromJson(json, { 1: { downloadedBytes: 7 } });
+  expect(restored).toMatchObject({ state, downloadedBytes, totalBytes: 9 });
+});
+
 test("the notice sums up what runs, and gives a share only when all shares are known", () => {
   const half = record({ downloadedBytes: 5, totalBytes: 10, speedBytes: 1536 });
   const merging = record({ state: "muxing", totalBytes: 10, processingProgress: 1 });

@@ -46,11 +46,15 @@ export interface MediaDownloadRecord {
   readonly error: string | null;
 }
 
-const activeStates: ReadonlySet<MediaDownloadTaskState> = new Set(["queued", "analyzing", "downloading", "muxing"]);
+const runningStates: ReadonlySet<MediaDownloadTaskState> = new Set(["analyzing", "downloading", "muxing"]);
+
+export function isRunningDownload({ state }: Pick<MediaDownloadRecord, "state">): boolean {
+  return runningStates.has(state);
+}
 
 /** Whether it runs or waits for its turn. */
-export function isActiveDownload({ state }: Pick<MediaDownloadRecord, "state">): boolean {
-  return activeStates.has(state);
+export function isActiveDownload(record: Pick<MediaDownloadRecord, "state">): boolean {
+  return record.state === "queued" || isRunningDownload(record);
 }
 
 /** A new download has no status of its own yet. */

@@ -1,10 +1,11 @@
 import { integerOr, listOrEmpty, objectOrEmpty, textOr } from "../../../shared/json/lenient_json.ts";
+import type { JsonObject } from "../../../shared/json/ordered_json.ts";
 import { requireMember } from "../../../shared/json/read_json.ts";
 import { localTimeText, timeOfText } from "../../../shared/local_time_text.ts";
 import { mediaAnalysisFromJson } from "../analysis/media_analysis.ts";
 import { selectionFromJson, selectionToJson } from "../analysis/media_selection.ts";
 import { keptText } from "./kept_texts.ts";
-import { type MediaDownloadRecord, mediaDownloadStates } from "./media_download_record.ts";
+import { isRunningDownload, type MediaDownloadRecord, mediaDownloadStates } from "./media_download_record.ts";
 
 export function recordToJson(record: MediaDownloadRecord): Record<string, unknown> {
   const { id, analysis, selection, downloadDirectory, folderName, createdAt, skipSsl, state, status } = record;
@@ -35,14 +36,16 @@ export function recordToJson(record: MediaDownloadRecord): Record<string, unknow
 
 /**
  * What ran when the application ended is paused now. Fails for a record that can't be used: its id and its folder become
- * parts of paths.
+ * parts of paths. `progress`: how far it came while it ran, by its id.
  */
-export function recordFromJson(value: unknown): MediaDownloadRecord {
+export function recordFromJson(value: unknown, progress: JsonObject = {}): MediaDownloadRecord {
   const json = objectOrEmpty(value);
   const stored = requireMember(mediaDownloadStates, json.state ?? "queued", "state");
-  const wasRunning = stored === "analyzing" || stored === "downloading" || stored === "muxing";
+  const wasRunning = isRunningDownload({ state: stored });
+  const id = requireName(json.id, "id");
+  const sizes = wasRunning ? { ...json, ...objectOrEmpty(progress[id]) } : json;
   return {
-    id: requireName(json.id, "id"),
+    id,
     analysis: mediaAnalysisFromJson(json.analysis),
     selection: selectionFromJson(json.selection),
     downloadDirectory: textOr(json.downloadDirectory, ""),
@@ -51,11 +54,11 @@ export function recordFromJson(value: unknown): MediaDownloadRecord {
     skipSsl: json.skipSsl === true,
     state: wasRunning ? "paused" : stored,
     status: wasRunning ? keptText("pausedByExit") : textOr(json.status, ""),
-    downloadedBytes: sizeOf(json.downloadedBytes),
-    totalBytes: sizeOf(json.totalBytes),
+    downloadedBytes: sizeOf(sizes.downloadedBytes),
+    totalBytes: sizeOf(sizes.totalBytes),
     speedBytes: 0,
-    completedResources: sizeOf(json.completedResources),
-    totalResources: sizeOf(json.totalResources),
+    completedResources: sizeOf(sizes.completedResources),
+    totalResources: sizeOf(sizes.totalResources),
     processingProgress: null,
     outputUri: textOr(json.outputUri, null),
     outputFileName: textOr(json.outputFileName, null),

@@ -4,9 +4,10 @@ import { createHostCore } from "../../../../host/core/index.ts";
 import { webService } from "../../../../host/core/testing/web_service.ts";
 import { send } from "../../../../host/media/testing/served_media.ts";
 import { readSettings } from "../../../../host/settings.ts";
-import { appCoreSignalHandlers, startNativeCore } from "../../../core_bridge/index.ts";
+import { appCoreSignalHandlers, askCore, PersistentBox, startNativeCore } from "../../../core_bridge/index.ts";
 import { setPlatform } from "../../../platform/index.ts";
 import { createTestPlatform } from "../../../platform/testing/index.ts";
+import { put, remove } from "../../../services/registry.ts";
 
 export type Page = string | Buffer | ((request: IncomingMessage, response: ServerResponse) => void);
 
@@ -41,8 +42,12 @@ export async function openDownloadPlatform(dataFolder: string) {
   const device = await createTestPlatform({ dataDir: dataFolder, core, settings });
   setPlatform({ ...device.platform, device: { ...device.platform.device, locale: "es" } });
   await startNativeCore(appCoreSignalHandlers());
+  const path = device.platform.directories.support;
+  await askCore("GetResourcesReq", { path, deviceParameter: 35, fixedParameter: 70 }, "GetResourcesResp");
+  put("persistentBox", new PersistentBox());
   return {
     async close() {
+      remove("persistentBox");
       await device.close();
       await core.close();
       setPlatform(null);
