@@ -1,0 +1,13 @@
+const PREFIX = "/media/";
+
+/** Where a registered source is served: "source" as it is, "stream" converted. */
+export function mediaPath(token: string, area: "source" | "stream"): string {
+  return `${PREFIX}${token}/${area}`;
+}
+
+/** Null for every other path. */
+export function readMediaPath(path: string): { token: string; area: string | undefined } | null {
+  if (!path.startsWith(PREFIX)) return null;
+  const [token = "", area] = path.slice(PREFIX.length).split("/");
+  return { token, area };
+}
