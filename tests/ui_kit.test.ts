@@ -29,7 +29,7 @@ async function openGallery(part: string, tv = false): Promise<Page> {
 }
 
 test("one press of a tile is one run, whatever the key and however long it is held", async () => {
-  const page = await openGallery("controls");
+  const page = await openGallery("controls", true);
   const tile = page.locator("[data-key=tile-native]");
   await tile.click();
   for (const key of ["Enter", "Tab", "Space"]) await page.keyboard.press(key);
@@ -40,6 +40,17 @@ test("one press of a tile is one run, whatever the key and however long it is he
   expect(await focusedKey(page)).toBe("tile-native");
   await page.keyboard.press("Shift+Tab");
   expect(await focusedKey(page)).toBe("tile-auto");
+  await page.close();
+});
+
+test("with a keyboard Tab leads on from a tile", async () => {
+  const page = await openGallery("controls");
+  const tile = page.locator("[data-key=tile-auto]");
+  const text = await tile.textContent();
+  await tile.focus();
+  await page.keyboard.press("Tab");
+  expect(await focusedKey(page)).toBe("tile-native");
+  expect(await tile.textContent()).toBe(text);
   await page.close();
 });
 

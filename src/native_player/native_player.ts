@@ -350,7 +350,7 @@ export class NativePlayer implements ControlledPlayer {
 
   #startSession(): void {
     if (this.#frame) return;
-    const frame = new PlayerFrame("Lumora");
+    const frame = new PlayerFrame();
     this.#frame = frame;
     this.playback.setSpeed(1);
     this.#closed = new AbortController();
@@ -377,6 +377,7 @@ export class NativePlayer implements ControlledPlayer {
     // Names only: addresses and headers are secret
     console.debug(`[Native player] ${method}: ${Object.keys(launch).join(", ")}`);
     this.#launch.value = launch;
+    this.#frame!.title = launch.title || "Lumora";
     this.#status.value = noStatus;
     this.#torrentStats.value = null;
     this.#episodeSteps.value = { hasPrevious: launch.hasPreviousEpisode, hasNext: launch.hasNextEpisode };

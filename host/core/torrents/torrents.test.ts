@@ -204,6 +204,8 @@ test("a stream that can't start says why, and a stop is always confirmed", async
   expect(await errorOf(films.path, { cacheDir: "/elsewhere" })).toBe("outside");
   expect(await errorOf(films.path, { minFreeSpace: 2n ** 50n })).toContain("not enough space");
   await page.next("TorrentDownloadStatusSignal", ({ state }) => state === "cacheInsufficientSpace");
+  const copied = { completeDownload: true, completeDir: join(folder, "full"), minFreeSpace: 2n ** 50n };
+  expect(await errorOf(films.path, copied)).toContain("not enough space");
   await page.stopStream();
   page.startStream(`magnet:?xt=urn:btih:${"0".repeat(40)}`);
   await page.stopStream();

@@ -26,6 +26,13 @@ export function DetailsHeroHeader(props: DetailsHeroHeaderProps) {
   const isPlayable = onPlay !== null && engineConfiguration.value?.remoteConfig.enabledApp === true;
   return (
     <div class="details-hero">
+      <div class="details-hero__bar">
+        {props.leading}
+        <div class="details-hero__name" aria-hidden={!isCollapsed}>
+          <DetailsMetaLine item={item} expansion={0} logoHeight={64} baseFontSize={18} />
+        </div>
+        {props.actions}
+      </div>
       <div class="details-hero__expanded" inert={isCollapsed}>
         <div class="details-hero__poster">{props.poster}</div>
         <div class="details-hero__text">
@@ -34,13 +41,6 @@ export function DetailsHeroHeader(props: DetailsHeroHeaderProps) {
         </div>
       </div>
       <div class="details-hero__veil" />
-      <div class="details-hero__bar">
-        {props.leading}
-        <div class="details-hero__name" aria-hidden={!isCollapsed}>
-          <DetailsMetaLine item={item} expansion={0} logoHeight={64} baseFontSize={18} />
-        </div>
-        {props.actions}
-      </div>
     </div>
   );
 }

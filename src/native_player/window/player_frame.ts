@@ -24,9 +24,8 @@ export class PlayerFrame {
   /** The control of the application that had the focus before the player covered it. */
   #covered: Element | null = null;
 
-  constructor(title: string) {
+  constructor() {
     const frame = this.#frame;
-    frame.title = title;
     frame.className = "native-player";
     frame.allow = "autoplay; fullscreen; picture-in-picture; screen-wake-lock";
     frame.popover = "manual";
@@ -35,6 +34,7 @@ export class PlayerFrame {
     this.document.open();
     this.document.write("<!doctype html><html><head></head><body></body></html>");
     this.document.close();
+    this.document.documentElement.lang = document.documentElement.lang;
     const style = this.document.createElement("style");
     style.textContent = styles;
     this.document.head.append(style);
@@ -51,6 +51,12 @@ export class PlayerFrame {
 
   get document(): Document {
     return this.#frame.contentDocument!;
+  }
+
+  /** What plays, for who has the screen read aloud. */
+  set title(title: string) {
+    this.#frame.title = title;
+    this.document.title = title;
   }
 
   draw(view: ComponentChildren): void {

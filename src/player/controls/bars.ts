@@ -9,6 +9,7 @@ export class Bars<PanelName extends string> {
   /** The open one, after those that led to it. */
   readonly #panels = signal<readonly PanelName[]>([]);
   readonly #isLocked = signal(false);
+  readonly #reasons = new Set<() => boolean>();
   #holds = 0;
   #timer = 0;
 
@@ -71,6 +72,12 @@ export class Bars<PanelName extends string> {
     };
   }
 
+  /** They also stay as long as this is true when they would hide, until the answered function is called. */
+  stayWhile(isWanted: () => boolean): () => void {
+    this.#reasons.add(isWanted);
+    return () => void this.#reasons.delete(isWanted);
+  }
+
   #showPanels(panels: readonly PanelName[]): void {
     this.#panels.value = panels;
     this.show();
@@ -79,7 +86,8 @@ export class Bars<PanelName extends string> {
   #wait(): void {
     clearTimeout(this.#timer);
     this.#timer = window.setTimeout(() => {
-      if (this.panel.value === null && this.#holds === 0 && this.#mayHide()) this.hide();
+      const isWanted = this.#holds > 0 || [...this.#reasons].some((reason) => reason());
+      if (this.panel.value === null && !isWanted && this.#mayHide()) this.hide();
       else if (this.#areShown.value) this.#wait();
     }, hideAfterMs);
   }

@@ -28,6 +28,17 @@ export function listenToKeys(keys: PlayerKeys): () => void {
     return element && element !== root && root.contains(element) ? (element as HTMLElement) : null;
   };
 
+  /** With a remote control there is always one, and the film is to be seen. */
+  const isTv = document.documentElement.dataset.device === "tv";
+  const isControlInUse = () => !isTv && focused()?.matches(":focus-visible") === true;
+
+  /** They don't go by themselves while one of their controls has the focus. */
+  const leaveBars = () => {
+    if (!bars.areShown.value || !isControlInUse()) return false;
+    bars.hide();
+    return true;
+  };
+
   const region = () => root.querySelector<HTMLElement>(".panel") ?? root;
 
   /** Never the way out, which comes first: a second press would take it. */
@@ -37,6 +48,12 @@ export function listenToKeys(keys: PlayerKeys): () => void {
       .map((wanted) => controls.find((control) => control.matches(wanted)))
       .find(Boolean);
     (first ?? controls.at(-1))?.focus();
+  };
+
+  const reveal = ({ target }: Event) => {
+    if (!(target as Element).matches(".reveal-controls")) return;
+    bars.show();
+    window.requestAnimationFrame(focusFirst);
   };
 
   /** False: there is nothing more that way. */
@@ -117,7 +134,7 @@ export function listenToKeys(keys: PlayerKeys): () => void {
     const { key } = event;
     const direction = arrowDirections[key];
     if (backKeys.includes(key)) {
-      if (event.repeat || goBack()) event.preventDefault();
+      if (event.repeat || goBack() || leaveBars()) event.preventDefault();
     } else if (bars.isLocked.value && !["Enter", "Tab", " "].includes(key)) {
       event.preventDefault();
       bars.show();
@@ -127,7 +144,8 @@ export function listenToKeys(keys: PlayerKeys): () => void {
       if (tab(event.shiftKey)) event.preventDefault();
     } else if (key === "Enter" || key === " ") {
       const control = focused();
-      const isControl = control !== null && !control.matches(".seek-bar") && bars.areShown.value;
+      const isForFilm = control?.matches(isTv ? ".seek-bar" : ".seek-bar, .icon-button--play");
+      const isControl = control !== null && !isForFilm && bars.areShown.value;
       if (isControl) bars.show();
       if (isControl && !event.repeat) return;
       event.preventDefault();
@@ -143,8 +161,16 @@ export function listenToKeys(keys: PlayerKeys): () => void {
     }
   };
 
+  const stopStaying = bars.stayWhile(isControlInUse);
   window.addEventListener("keydown", pressed, true);
-  return () => window.removeEventListener("keydown", pressed, true);
+  root.addEventListener("focusin", reveal);
+  root.addEventListener("click", reveal);
+  return () => {
+    stopStaying();
+    window.removeEventListener("keydown", pressed, true);
+    root.removeEventListener("focusin", reveal);
+    root.removeEventListener("click", reveal);
+  };
 }
 
 /** Below the long bar the row begins at its beginning, and all of the row leads up to the bar. */

@@ -14,7 +14,7 @@ export interface FocusTileProps {
   readonly focusZoom?: number;
   /** A function is given whether the tile shows as focused. */
   readonly children?: ComponentChildren | ((focused: boolean) => ComponentChildren);
-  /** Runs on a tap and on a key-down of Enter, Select or Tab. */
+  /** Runs on a tap and on a key-down of Enter, Select or, on a TV, Tab. */
   readonly onTap?: () => void;
   readonly autofocus?: boolean;
   readonly focusNode?: FocusNode | null;
@@ -41,7 +41,9 @@ export function FocusTile(props: FocusTileProps) {
     if (!disabled) onTap?.();
   };
   const pressed = (event: KeyboardEvent) => {
-    if (event.target !== event.currentTarget || !isSelectKey(event, ["Tab"])) return;
+    // With a keyboard it leads to the next control
+    const further = document.documentElement.dataset.device === "tv" ? ["Tab"] : [];
+    if (event.target !== event.currentTarget || !isSelectKey(event, further)) return;
     event.preventDefault();
     event.stopPropagation();
     if (!event.repeat) run();

@@ -25,23 +25,26 @@ export function showBottomSheet<T = void>(options: BottomSheetOptions<T>): Overl
     kind: "sheet",
     dismissible,
     barrierColor,
-    view: (handle) => (
-      <div
-        class={`bottom-sheet ${options.class ?? ""}`}
-        role="dialog"
-        aria-modal="true"
-        aria-label={label}
-        tabIndex={-1}
-        style={{
-          maxWidth: px(maxWidth),
-          maxHeight: `${heightShare * 100}%`,
-          marginBottom: px(typeof bottomInset === "function" ? bottomInset() : bottomInset),
-        }}
-      >
-        <SheetHandle close={() => handle.close()} />
-        <div class="bottom-sheet__content">{options.content(handle)}</div>
-      </div>
-    ),
+    view: (handle) => {
+      const inset = px(typeof bottomInset === "function" ? bottomInset() : bottomInset);
+      return (
+        <div
+          class={`bottom-sheet ${options.class ?? ""}`}
+          role="dialog"
+          aria-modal="true"
+          aria-label={label}
+          tabIndex={-1}
+          style={{
+            maxWidth: px(maxWidth),
+            maxHeight: `calc(${heightShare * 100}% - ${inset})`,
+            marginBottom: inset,
+          }}
+        >
+          <SheetHandle close={() => handle.close()} />
+          <div class="bottom-sheet__content">{options.content(handle)}</div>
+        </div>
+      );
+    },
   });
 }
 

@@ -7,6 +7,7 @@ import { listenToKeys } from "../keys.ts";
 import { LevelIndicator } from "../notices/level_indicator.tsx";
 import { SkipHint } from "../notices/skip_hint.tsx";
 import { filmPanels } from "../panels/settings_menu.ts";
+import { RevealControls } from "../reveal_controls.tsx";
 import { type Side, TouchLayer } from "../touch_layer.tsx";
 import type { ControlsStateBase } from "./controls_state_base.ts";
 import { NextVideo } from "./next_video.tsx";
@@ -98,12 +99,7 @@ export function ControlsLayer({ controls, set, doubleTap, children }: ControlsLa
               return { move: (to) => adjustments.updateAdjustment(to), end: () => adjustments.endAdjustment() };
             }}
           />
-          {!areShown && (
-            // For who reads the screen aloud or goes through it with the tab key
-            <button type="button" class="page-player__reveal" data-focus-skip onFocus={() => bars.show()}>
-              {pick("Mostrar los controles", "Show the controls")}
-            </button>
-          )}
+          {!areShown && <RevealControls />}
           <div class="page-player__shade" />
           {controls.isLoading.value && (
             <div class="page-player__waiting">
