@@ -130,6 +130,25 @@ test("the next episode follows at the same speed, and each keeps its own place; 
   await app.close();
 });
 
+test("who has the screen read aloud gets hidden controls back, which stay while one of them has the focus", async () => {
+  const app = await startApp();
+  const { page } = app;
+  await page.getByRole("button", { name: "Omitir" }).click();
+  const player = await openTitle(app, "Vértice");
+  const reveal = player.getByRole("button", { name: "Mostrar los controles" });
+  await reveal.waitFor({ state: "attached" });
+  await reveal.focus();
+  const position = player.getByRole("slider", { name: "Posición" });
+  await expect.poll(() => position.evaluate((bar) => bar.matches(":focus-visible"))).toBe(true);
+  const { at } = await playback(player);
+  // Longer than they stay by themselves
+  await expect.poll(async () => (await playback(player)).at).toBeGreaterThan(at + 6);
+  expect(await reveal.count()).toBe(0);
+  await page.keyboard.press("Escape");
+  await reveal.waitFor({ state: "attached" });
+  await app.close();
+});
+
 test("on a phone the mini window lies below what the application asks", async () => {
   const app = await startApp({ viewport: { width: 390, height: 844 } });
   const { page } = app;

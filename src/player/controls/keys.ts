@@ -32,9 +32,9 @@ export function listenToKeys(keys: PlayerKeys): () => void {
   const isTv = document.documentElement.dataset.device === "tv";
   const isControlInUse = () => !isTv && focused()?.matches(":focus-visible") === true;
 
-  /** They don't go by themselves while one of their controls has the focus. */
+  /** They don't go by themselves while one of their controls has the focus. Full screen is left first. */
   const leaveBars = () => {
-    if (!bars.areShown.value || !isControlInUse()) return false;
+    if (root.dataset.fullScreen || !bars.areShown.value || !isControlInUse()) return false;
     bars.hide();
     return true;
   };
