@@ -34,7 +34,6 @@ const faults: Readonly<Record<string, (message: string) => string>> = {
     pick("El servidor no entregó el torrent.", "The server didn't deliver the torrent."),
   "Timed out downloading torrent metadata": () =>
     pick("El servidor no respondió a tiempo.", "The server didn't answer in time."),
-  "This path is outside the folders that the application may use": folderRefused,
   "SAF permission required": folderRefused,
   "unable to finalize SAF download": folderRefused,
   "There is not enough space for the torrent cache.": noSpace,

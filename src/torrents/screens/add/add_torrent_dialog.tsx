@@ -23,7 +23,7 @@ import type { NewTorrentTask } from "../../engine/tasks/torrent_downloads.ts";
 import type { TorrentToAdd } from "../../engine/tasks/torrent_downloads_page.ts";
 import { StorageFigures } from "../storage/storage_figures.tsx";
 import { telling } from "../tasks/task_actions.ts";
-import { NewTorrent, sizeOrUnavailable } from "./new_torrent.ts";
+import { localFileLabel, NewTorrent, sizeOrUnavailable } from "./new_torrent.ts";
 import { chooseTorrentFiles } from "./torrent_file_selection_dialog.tsx";
 import "./add_torrent_dialog.css";
 
@@ -77,7 +77,7 @@ function SourceField({ torrent, hasFocus }: { readonly torrent: NewTorrent; read
           small
           look="plain"
           icon={FolderOpenIcon}
-          name={pick("Archivo local", "Local file")}
+          name={localFileLabel()}
           disabled={isResolving}
           onTap={() => void telling(torrent.chooseLocalFile())}
         />

@@ -1,5 +1,6 @@
 import { computed, type ReadonlySignal, signal } from "@preact/signals";
 import { pickDownloadDirectory, resolveDownloadDirectory } from "../../../player/settings/download_directory.ts";
+import { checkTypedFile } from "../../../player/sources/typed_place.ts";
 import { find } from "../../../services/registry.ts";
 import { formatByteSize } from "../../../shared/file_size_text.ts";
 import type { TarvixTorrentMetadata } from "../../../shared/torrent_status.ts";
@@ -91,7 +92,7 @@ export class NewTorrent {
     this.#error.value = null;
     this.#found.value = null;
     try {
-      const metadata = await find("torrentDownloads").resolveMetadata(source);
+      const metadata = await readMetadata(source);
       const directory = await resolveDownloadDirectory();
       if (this.#isClosed) return;
       this.#selection.value = new Set(metadata.files.map(({ index }) => index));
@@ -166,6 +167,18 @@ export class NewTorrent {
     }
   }
 }
+
+/** A typed text that is no torrent is told for what it is. */
+async function readMetadata(source: string): Promise<TarvixTorrentMetadata> {
+  try {
+    return await find("torrentDownloads").resolveMetadata(source);
+  } catch (error) {
+    if (!/^(magnet|https?):/i.test(source)) await checkTypedFile(source, localFileLabel());
+    throw error;
+  }
+}
+
+export const localFileLabel = () => pick("Archivo local", "Local file");
 
 export function sizeOrUnavailable(bytes: number | null): string {
   return bytes === null ? pick("No disponible", "Unavailable") : formatByteSize(bytes);
