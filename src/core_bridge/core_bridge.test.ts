@@ -120,7 +120,11 @@ test("deleting from the history takes the progress along, unless the first step 
   expect(await box.deleteHistory("a")).toBe(true);
   success = false;
   expect(await box.deleteHistory("b")).toBe(false);
-  expect(sent.map(([name]) => name)).toEqual(["DelHistReq", "GetDelIdsProg", "DelHistReq"]);
+  expect(sent).toMatchObject([
+    ["DelHistReq", { id: "a" }],
+    ["GetDelIdsProg", { ids: ["a"] }],
+    ["DelHistReq", { id: "b" }],
+  ]);
 });
 
 test("progress reads get their own answers, one after the other", async () => {

@@ -85,7 +85,8 @@ test("a subtitle that the viewer chooses meanwhile stays, even if it is the one 
   await saveLastSubtitleChoice("English", "en");
   const film = open("film", text("English"));
   const restored = film.restore();
-  await setSubtitlesSource(film.state, film.state.selectedSubtitleSource.value!);
+  // What is remembered stays as it was read
+  await setSubtitlesSource(film.state, film.state.selectedSubtitleSource.value!, { persist: false });
   await restored;
   expect(film.shown()).toBe("Default subtitles");
 });

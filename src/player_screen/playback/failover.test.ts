@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { find } from "../../services/registry.ts";
 import { ItemBox } from "../../shared/messages/index.ts";
+import { FullScreenPlayer } from "../players/full_screen_player.ts";
 import { createScriptedTitle, offered } from "../testing/scripted_title.ts";
 
 const film = ItemBox.make({ id: "1", title: "Órbita", type: "movie", updatedAt: 0, idProvPairsSlug: "{}" });
@@ -143,6 +144,22 @@ test("a film that breaks off after a while is tried twice more before the next s
     "load /good/a",
     "load /good/b",
   ]);
+});
+
+test("what the viewer chooses while a failed source is let go stays", async () => {
+  const letGo = Promise.withResolvers<void>();
+  const release = vi.spyOn(FullScreenPlayer.prototype, "release").mockReturnValueOnce(letGo.promise);
+  void title.play(film, ["/good/a", "/good/b", "/good/c"]);
+  await told();
+  await fail();
+  await vi.waitFor(() => expect(release).toHaveBeenCalled());
+  const options = find("mediaOptionsController");
+  void options.loadPlayOption(options.options.value[2]!, false);
+  expect(await told()).toMatch("load /good/c");
+  await start();
+  letGo.resolve();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([title.calls, options.selectedIndex, title.controller!.status.value]).toEqual([[], 2, "playing"]);
 });
 
 test("nothing plays when the page was closed before", async () => {
