@@ -2,8 +2,10 @@ import { readdir, readFile } from "node:fs/promises";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, inject, test } from "vitest";
+import { storeFileName } from "../host/core/store/store_database.ts";
 import { inFront, startApp } from "./harness.ts";
 
 const sample = new URL(String(inject("sampleSettings").engineUrl)).origin;
@@ -73,9 +75,11 @@ test("a film is downloaded from its title; a link survives the host's death in t
   await startButton(app.page).click();
   const notice = app.page.locator(".download-notice");
   await expect.poll(() => notice.textContent()).toMatch(/^[1-9]\d* %/);
-  // The list on the disk follows soon after the one on the screen
-  const preferences = join(app.dataDir, "preferences.json");
-  await expect.poll(async () => /"downloadedBytes\D+2000000/.test(await readFile(preferences, "utf8"))).toBe(true);
+  // What is on the disk follows soon after what is on the screen
+  const store = new DatabaseSync(join(app.dataDir, "support", storeFileName), { readOnly: true });
+  const progress = store.prepare("SELECT value FROM setting WHERE key = 'lumora.web_media_downloads.progress.v1'");
+  await expect.poll(() => String(progress.get()?.value)).toContain(`"downloadedBytes":${heldAt}`);
+  store.close();
   await app.restartHost("SIGKILL");
   await app.reopenPage();
   const { page } = app;
