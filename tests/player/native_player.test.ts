@@ -300,8 +300,10 @@ test("its channel: another medium without reopening, the mini window, the applic
   };
   const player = playerIn(page);
 
-  await start("open", "/media/films/sierra.mp4");
+  // Longer than the film: it begins at its start
+  await start("open", "/media/films/sierra.mp4", { startPositionMs: 900_000 });
   expect(await hear("initialized")).toMatchObject({ durationMs: 100_011 });
+  expect((await playback(player)).at).toBeLessThan(50);
   await player.locator("video").evaluate((video) => video.setAttribute("data-first", ""));
   await start("load", "/media/films/bahia.mp4", { startPositionMs: 70_000 });
   await hear("initialized");
