@@ -17,6 +17,11 @@ declare const playbackTimes: typeof import("../tests/pages/playback_times.ts");
 const pairs = 21;
 const rounds = 7;
 const addedByControllerMs = 50;
+/**
+ * Two drawings of the screen. A film comes through the host, which a browser alone doesn't need: that takes the same few
+ * milliseconds however fast the browser is, so they are measured, not their share of its time.
+ */
+const addedByPlayerMs = 33;
 /** What the controller reads itself before it plays. */
 const stream = "adaptive/master.m3u8";
 const films = { mp4: "sierra.mp4", mkv: "viaje.mkv", hevc: "orbita-hevc.mkv" };
@@ -74,11 +79,11 @@ export async function run(): Promise<Measurement[]> {
       await (await fetch(address(film))).arrayBuffer();
       await play(film);
     }
-    const bareTimes: number[] = [];
-    const times = { mp4: [], mkv: [], hevc: [] } as Record<keyof typeof films, { first: number; seek: number }[]>;
+    const addedByPlayer: number[] = [];
+    const times = { mkv: [], hevc: [] } as Record<"mkv" | "hevc", { first: number; seek: number }[]>;
     for (let pair = 0; pair < pairs; pair++) {
-      bareTimes.push(await playAlone(films.mp4));
-      times.mp4.push(await play(films.mp4));
+      const alone = await playAlone(films.mp4);
+      addedByPlayer.push((await play(films.mp4)).first - alone);
     }
     for (let round = 0; round < rounds; round++) {
       for (const kind of ["mkv", "hevc"] as const) times[kind].push(await play(films[kind]));
@@ -104,15 +109,9 @@ export async function run(): Promise<Measurement[]> {
       }
     }
 
-    const middle = (kind: keyof typeof films, what: "first" | "seek") => median(times[kind].map((time) => time[what]));
-    const [mp4, alone] = [middle("mp4", "first"), median(bareTimes)];
+    const middle = (kind: keyof typeof times, what: "first" | "seek") => median(times[kind].map((time) => time[what]));
     return [
-      {
-        name: "first picture of an MP4 against the browser alone",
-        ratio: mp4 / alone,
-        limit: 1.3,
-        detail: `${mp4.toFixed(0)} ms; the browser alone: ${alone.toFixed(0)} ms`,
-      },
+      againstAllowedTime("what the player adds before an MP4", median(addedByPlayer), addedByPlayerMs),
       againstAllowedTime("what the controller adds before a film", median(added.film), addedByControllerMs),
       againstAllowedTime("what the controller adds before a stream", median(added.stream), addedByControllerMs),
       againstAllowedTime("first picture of a remuxed film", middle("mkv", "first"), 1000),
