@@ -2,6 +2,7 @@ import { render } from "preact";
 import { StartupFailureScreen } from "./app/diagnostics/startup_failure_screen.tsx";
 import { AppRoot } from "./app/root/app_root.tsx";
 import { ConnectionEndScreen } from "./app/root/connection_end_screen.tsx";
+import { tellOfSilence } from "./app/root/silent_host_dialog.tsx";
 import { runGuardedStartup } from "./app/startup/bootstrap.ts";
 import { browserLocale } from "./browser_platform/connection.ts";
 import { openPagePlatform } from "./browser_platform/page_platform.ts";
@@ -28,6 +29,7 @@ async function start(): Promise<void> {
     endPlayer();
     render(<ConnectionEndScreen end={end} />, root);
   });
+  tellOfSilence(connection.isSilent);
   await runGuardedStartup({
     layOut(isTv) {
       setDisplayLayout(isTv);

@@ -2,7 +2,7 @@ import { request } from "node:http";
 import { tmpdir } from "node:os";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { WebSocket } from "ws";
-import { ChannelPeer, type CoreFrame, largestMessage } from "../../src/shared/host_protocol/index.ts";
+import { ChannelPeer, type CoreFrame, largestMessage, SteadyWire } from "../../src/shared/host_protocol/index.ts";
 import { Routes } from "./routes.ts";
 import { keptKeys, passingKey } from "./secret.ts";
 import { type HostServer, startServer } from "./server.ts";
@@ -65,12 +65,16 @@ function ask(method: string, path: string, headers: Headers): Promise<{ status: 
   });
 }
 
-function openSocket(headers: Headers): Promise<WebSocket | number> {
+function openSocket(headers: Headers, query = "", wire?: SteadyWire): Promise<WebSocket | number> {
   const { origin, "lumora-key": key, ...rest } = headers;
   const options = { headers: rest, ...(origin && { origin }) };
-  const socket = new WebSocket(`ws://127.0.0.1:${server.port}/link`, key ?? [], options);
+  const socket = new WebSocket(`ws://127.0.0.1:${server.port}/link${query}`, key ?? [], options);
+  socket.on("message", (data, isBinary) => wire?.receive(isBinary ? (data as Buffer) : String(data)));
   return new Promise((resolve, reject) => {
-    socket.on("open", () => resolve(socket));
+    socket.on("open", () => {
+      wire?.connect((data) => socket.send(data));
+      resolve(socket);
+    });
     socket.on("unexpected-response", (_, answer) => {
       resolve(answer.statusCode ?? 0);
       socket.terminate();
@@ -138,13 +142,15 @@ test("the opening address takes the secret or a fresh key, and gives the cookie 
   }
 });
 
-async function openPage() {
-  const socket = await openSocket(good());
-  if (!(socket instanceof WebSocket)) throw new Error(`Refused with ${socket}`);
-  const peer = new ChannelPeer({ send: (data) => socket.send(data) }, { onFault: () => {} });
-  socket.on("message", (data, isBinary) => peer.receive(isBinary ? (data as Buffer) : String(data)));
-  const closed = new Promise<number>((resolve) => socket.on("close", resolve));
-  return { socket, peer, closed };
+async function openPage(name = "") {
+  const wire = new SteadyWire((message) => peer.receive(message));
+  const peer: ChannelPeer = new ChannelPeer(wire, { onFault: () => {} });
+  const connect = async (back = "") => {
+    const socket = await openSocket(good(), `?page=${name}${back}`, wire);
+    if (!(socket instanceof WebSocket)) throw new Error(`Refused with ${socket}`);
+    return { socket, closed: new Promise<number>((resolve) => socket.on("close", resolve)) };
+  };
+  return { peer, ...(await connect()), comeBack: () => connect("&back=1") };
 }
 
 test("what can't be read costs a log line; a message that is too large costs its connection", async () => {
@@ -164,18 +170,30 @@ test("what can't be read costs a log line; a message that is too large costs its
   expect(await next.peer.call("work", "echo", 1)).toBe(1);
 });
 
-test("a newer page takes over, and what a lost page began is cancelled", async () => {
-  const first = await openPage();
-  const told = new Promise((resolve) => first.peer.listen("host/page", { data: resolve }));
+test("a newer page takes over, and what a page began ends with its farewell", async () => {
+  const first = await openPage("first");
   first.peer.call("work", "wait").catch(() => {});
   await first.peer.call("work", "echo");
-  const second = await openPage();
-  expect(await told).toEqual({ kind: "replaced" });
-  await first.closed;
+  const second = await openPage("second");
+  expect(await first.closed).toBe(4001);
   expect(effects).toEqual(["page", "cancelled", "page closed", "page"]);
+  expect(await (await first.comeBack()).closed).toBe(4001);
 
   second.peer.call("work", "wait").catch(() => {});
   await second.peer.call("work", "echo");
-  second.socket.terminate();
+  second.socket.close();
   await expect.poll(() => effects.slice(4)).toEqual(["cancelled", "page closed"]);
+  expect(await (await second.comeBack()).closed).toBe(4002);
+});
+
+test("a page whose connection broke goes on with all that it had under way", async () => {
+  const page = await openPage("sleeper");
+  page.peer.call("work", "wait").catch(() => {});
+  await page.peer.call("work", "echo");
+  page.socket.terminate();
+  await page.closed;
+  const asked = page.peer.call("work", "echo", "meanwhile");
+  await page.comeBack();
+  expect(await asked).toBe("meanwhile");
+  expect(effects).toEqual(["page"]);
 });

@@ -109,7 +109,9 @@ export async function startServer(options: HostServerOptions, serve: () => Serve
       socket.end("HTTP/1.1 403 Forbidden\r\nConnection: close\r\nContent-Length: 0\r\n\r\n");
       return;
     }
-    pages.upgrade(request, socket, head, (page) => pages.accept(page));
+    pages.upgrade(request, socket, head, (page) =>
+      pages.accept(page, url.searchParams.get("page") ?? "", url.searchParams.has("back")),
+    );
   });
 
   return {

@@ -1,43 +1,50 @@
-import { channelNames } from "../shared/channel_names.ts";
+import type { ReadonlySignal } from "@preact/signals";
 import { ChannelPeer, ConnectionLostError, largestMessage, type PeerOptions } from "../shared/host_protocol/index.ts";
 import { pageKey } from "./page_key.ts";
+import { SteadyLink } from "./steady_link.ts";
 
-/** "replaced": another page took over. "lost": the host went away, or refused the page. "left": the user ended it. */
+/** "replaced": another page took over. "lost": the host refused the page. "left": the user ended it. */
 export type ConnectionEnd = "replaced" | "lost" | "left";
 
 export interface HostConnection {
   readonly peer: ChannelPeer;
+  /** Whether the host has not answered for some seconds. The connection goes on by itself once it does. */
+  readonly isSilent: ReadonlySignal<boolean>;
   /** Never fails. */
   readonly ended: Promise<ConnectionEnd>;
   /** The user leaves the application: what ends the connection from now on is no fault. */
   leave(): void;
-  close(): void;
 }
 
 /** Connects this page to its host. Connecting takes the host over from a page that it serves. */
-export function connectToHost(options: PeerOptions): Promise<HostConnection> {
-  return new Promise((resolve, reject) => {
-    const key = pageKey();
+export async function connectToHost(options: PeerOptions): Promise<HostConnection> {
+  const key = pageKey();
+  if (!key) {
     // Says how to come in again.
-    if (!key) return location.replace("/open");
-    const address = new URL("/link", location.href);
-    address.protocol = address.protocol === "https:" ? "wss:" : "ws:";
-    const socket = new WebSocket(address, key);
-    socket.binaryType = "arraybuffer";
-    const peer = new ChannelPeer({ send: (data) => socket.send(data) }, { ...options, largestMessage });
-    const ended = Promise.withResolvers<ConnectionEnd>();
-    socket.onopen = () => {
-      addEventListener("unhandledrejection", forgiveLostCalls);
-      peer.listen(channelNames.page, { data: () => ended.resolve("replaced") });
-      resolve({ peer, ended: ended.promise, leave: () => ended.resolve("left"), close: () => socket.close() });
-    };
-    socket.onmessage = ({ data }) => peer.receive(typeof data === "string" ? data : new Uint8Array(data));
-    socket.onclose = () => {
-      peer.close();
-      ended.resolve("lost");
-      reject(new Error("Lumora's host does not answer"));
-    };
+    location.replace("/open");
+    return new Promise(() => {});
+  }
+  const address = new URL("/link", location.href);
+  address.protocol = address.protocol === "https:" ? "wss:" : "ws:";
+  const link = new SteadyLink(address, key, (message) => peer.receive(message));
+  const peer: ChannelPeer = new ChannelPeer(link, { ...options, largestMessage });
+  await link.opened;
+  addEventListener("unhandledrejection", forgiveLostCalls);
+  const ended = Promise.withResolvers<ConnectionEnd>();
+  void link.ended.then(async (end) => {
+    peer.close();
+    // A host that was started anew, or has waited for too long, serves this page again from its start
+    if (end === "replaced" || !(await reopenPage())) ended.resolve(end === "replaced" ? end : "lost");
   });
+  return {
+    peer,
+    isSilent: link.isSilent,
+    ended: ended.promise,
+    leave() {
+      link.leave();
+      ended.resolve("left");
+    },
+  };
 }
 
 /** Calls that nobody waits for fail with the connection, whose end has a screen of its own. */

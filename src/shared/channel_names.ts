@@ -18,8 +18,6 @@ export const channelNames = {
   /** The full-screen player, which is no part of the application. */
   nativePlayer: "lumora/native_player",
   nativeUtilities: "lumora/native_utilities",
-  /** What the host tells a page about its connection. */
-  page: "host/page",
   player: "tarvix_channel",
   preferences: "lumora/preferences",
   push: "lumora/push",

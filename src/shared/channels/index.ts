@@ -72,8 +72,6 @@ export interface PlatformEvents {
   [channelNames.castSession]: CastSessionReport;
   [channelNames.discoveryAnswers]: DiscoverySocketEvent;
   [channelNames.media]: OriginRefusal;
-  /** Another page took over. */
-  [channelNames.page]: { kind: "replaced" };
   [channelNames.push]: PushMessage;
   [videoEvents: VideoEventsName]: KeyedPlayerEvent;
   [vlcEvents: VlcEventsName]: VlcPlayerEvent;
