@@ -1,7 +1,6 @@
-import { isNavigation } from "./first_focus.ts";
 import { controlTowards, rememberInGroups } from "./focus_groups.ts";
 import { focusRegion } from "./focus_scopes.ts";
-import { boxOf, focusablesIn, focusedElement, isFocusable } from "./focusables.ts";
+import { boxOf, focusablesIn, focusedElement, isFocusable, isNavigation } from "./focusables.ts";
 import { followInputMode, inputMode } from "./input_mode.ts";
 import { replaceLostFocus } from "./lost_focus.ts";
 import { arrowDirections, type Direction, nearestIndex } from "./nearest_box.ts";

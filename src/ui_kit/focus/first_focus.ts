@@ -1,6 +1,6 @@
 import { entryAt } from "./focus_groups.ts";
 import { seekFocus } from "./focus_search.ts";
-import { focusablesIn, isFocusable } from "./focusables.ts";
+import { focusablesIn, isFocusable, isNavigation } from "./focusables.ts";
 
 /** After which the viewer gets another control instead of the one that is still loading. */
 export const patienceMs = 1000;
@@ -39,9 +39,4 @@ export function wantedIn(view: HTMLElement): HTMLElement | null {
 export function firstControlIn(view: HTMLElement): HTMLElement | null {
   const first = focusablesIn(view).find((control) => !isNavigation(control));
   return first ? entryAt(first) : null;
-}
-
-/** Only the viewer leads the focus there: it opens a menu over the page. */
-export function isNavigation(control: HTMLElement): boolean {
-  return control.closest("nav") !== null;
 }

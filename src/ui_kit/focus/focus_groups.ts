@@ -33,7 +33,9 @@ export function controlTowards(
   let isToStart = false;
   let isInColumn = false;
   for (;;) {
-    const entries = entriesOf(group).filter((entry) => entry !== left);
+    const entries = entriesOf(group)
+      .filter((entry) => entry !== left)
+      .flatMap((entry) => partsBelow(from, entry));
     // Across a group, a step to the side that also changes the line would feel like a jump.
     const isSideways = direction === "left" || direction === "right";
     const straightOnly = isSideways ? group !== region : isInColumn;
@@ -85,6 +87,14 @@ function entriesOf(group: Element): HTMLElement[] {
     entries.add(entry);
   }
   return [...entries];
+}
+
+/** A control that floats over a group has the group's parts around it. */
+function partsBelow(box: Box, entry: HTMLElement): HTMLElement[] {
+  const { left, top, right, bottom } = boxOf(entry);
+  const isBelow = left <= box.left && top <= box.top && right >= box.right && bottom >= box.bottom;
+  if (!isBelow || !entry.matches(groupSelector)) return [entry];
+  return entriesOf(entry).flatMap((part) => partsBelow(box, part));
 }
 
 function enter(entry: HTMLElement, from: Box, direction: Direction, isToStart: boolean): HTMLElement | null {

@@ -1,5 +1,5 @@
 import { focusRegion } from "./focus_scopes.ts";
-import { focusedElement } from "./focusables.ts";
+import { focusedElement, isNavigation } from "./focusables.ts";
 import { inputMode } from "./input_mode.ts";
 
 export interface FocusSearch {
@@ -41,7 +41,10 @@ export function seekFocus({ region, find, standIn }: FocusSearch): () => void {
   const lookFurther = () => {
     if (!region.isConnected) return stop();
     look();
-    if (current !== search || focusRegion() !== region || focusedElement()) return;
+    if (current !== search || focusRegion() !== region) return;
+    const focused = focusedElement();
+    // The page chosen in a menu may have nothing but its tabs
+    if (focused && !isNavigation(focused)) return;
     isStandingIn = true;
     standIn(performance.now() - begin)?.focus({ preventScroll: true });
     isStandingIn = false;

@@ -19,12 +19,20 @@ function isReachable(element: Element): boolean {
   return !element.closest(excluded) && element.checkVisibility({ visibilityProperty: true });
 }
 
+/** Only the viewer leads the focus there: it opens a menu over the page. */
+export function isNavigation(control: HTMLElement): boolean {
+  return control.closest("nav") !== null;
+}
+
 export function boxOf(element: Element): Box {
   return element.getBoundingClientRect();
 }
 
-/** The focused control, or null when the page itself has the focus. */
+/**
+ * The focused control, or null when the page itself has the focus. On a slow device the browser takes it only later from
+ * what has become inert.
+ */
 export function focusedElement(): HTMLElement | null {
   const element = document.activeElement;
-  return element instanceof HTMLElement && element !== document.body ? element : null;
+  return element instanceof HTMLElement && element !== document.body && !element.closest("[inert]") ? element : null;
 }
