@@ -105,7 +105,7 @@ export class AdsManager {
       if (this.#showNow()) await event.happened;
       event.cancel();
     }
-    openPage(request);
+    openPage(request, this.#surroundings.isTv);
   }
 
   /** Answers whether an ad shows. */
@@ -175,10 +175,14 @@ export class AdsManager {
   }
 }
 
-function openPage({ route, arguments: args }: RouteRequest): void {
+function openPage({ route, arguments: args }: RouteRequest, isTv: boolean): void {
   const navigator = find("navigator");
+  const isTitle = (name = "") => name.startsWith("/details/");
   if (route === "/back") navigator.back();
-  else if (route !== navigator.currentRoute.peek()) void navigator.toNamed(route, args);
+  else if (route === navigator.currentRoute.peek()) return;
+  // With a remote control the way back would be long
+  else if (isTv && isTitle(route) && isTitle(navigator.pages.peek().at(-1)?.name)) void navigator.offNamed(route, args);
+  else void navigator.toNamed(route, args);
 }
 
 /** A film in a small window waits, unseen, while an ad shows. */

@@ -1,5 +1,6 @@
 import { computed, type ReadonlySignal, signal } from "@preact/signals";
 import type { PageHistory } from "../platform/index.ts";
+import { overlays } from "../ui_kit/index.ts";
 import { HistoryMirror, type KeptPage, type Wanted } from "./history_mirror.ts";
 import type { PageView } from "./route_table.ts";
 
@@ -55,7 +56,11 @@ export class Navigator {
     this.#mirror = new HistoryMirror(history, {
       wanted: () => this.#wanted(),
       onBack: () => void this.requestBack(),
-      onForward: (page) => void this.toNamed(page.name, page.arguments),
+      onForward: (page) => {
+        // They would lie over the page
+        overlays.closeAll();
+        void this.toNamed(page.name, page.arguments);
+      },
     });
   }
 
@@ -76,6 +81,11 @@ export class Navigator {
   /** Ends with the page's result when it is closed. */
   toNamed(name: string, args: unknown = null): Promise<unknown> {
     return this.#replaceFrom(this.#pages.value.length, { name, arguments: args, view: null });
+  }
+
+  /** Opens a page in place of the one in front. */
+  offNamed(name: string, args: unknown = null): Promise<unknown> {
+    return this.#replaceFrom(this.#pages.value.length - 1, { name, arguments: args, view: null });
   }
 
   /** Opens a page without a route of its own. */

@@ -2,7 +2,7 @@ import { render } from "preact";
 import { find, findOrNull } from "../../services/registry.ts";
 import { helpTopics } from "../assistant/help_topics.ts";
 import { TourOverlay, type TourStep } from "./tour_overlay.tsx";
-import { tourKeyFor, tourTargets } from "./tour_targets.ts";
+import { tourControl, tourTargets } from "./tour_targets.ts";
 
 let overlay: HTMLElement | null = null;
 
@@ -28,9 +28,8 @@ function finishGuidedTour(): void {
 
 function showOverlay(): void {
   const steps = tourTargets.flatMap((target): TourStep[] => {
-    const control = document.querySelector<HTMLElement>(`[data-tour="${tourKeyFor(target)}"]`);
     const topic = helpTopics.find(({ tourTarget }) => tourTarget === target);
-    return topic && control?.checkVisibility({ visibilityProperty: true }) ? [{ topic, control }] : [];
+    return topic && tourControl(target) ? [{ topic, target }] : [];
   });
   if (overlay || steps.length === 0) return;
   overlay = document.body.appendChild(document.createElement("div"));

@@ -5,6 +5,7 @@ import { backPriority } from "../../navigation/navigator.ts";
 import { find } from "../../services/registry.ts";
 import { displaySize, keepFocusInside, PillButton, pick, px } from "../../ui_kit/index.ts";
 import type { HelpTopic } from "../assistant/help_topics.ts";
+import { type TourTarget, tourControl } from "./tour_targets.ts";
 import "./tour_overlay.css";
 
 const margin = 6;
@@ -13,7 +14,7 @@ type Box = Readonly<Record<"left" | "top" | "right" | "bottom", number>>;
 
 export interface TourStep {
   readonly topic: HelpTopic;
-  readonly control: HTMLElement;
+  readonly target: TourTarget;
 }
 
 interface TourOverlayProps {
@@ -25,8 +26,8 @@ interface TourOverlayProps {
 export function TourOverlay({ steps, onEnd }: TourOverlayProps) {
   const index = useSignal(0);
   const card = useRef<HTMLDivElement>(null);
-  const { topic, control } = steps[index.value]!;
-  const box = useBoxOf(control);
+  const { topic, target } = steps[index.value]!;
+  const box = useBoxOf(target);
   const isLast = index.value === steps.length - 1;
 
   useLayoutEffect(() => keepFocusInside(card.current!), []);
@@ -90,14 +91,18 @@ export function TourOverlay({ steps, onEnd }: TourOverlayProps) {
 }
 
 /** In logical pixels. */
-function useBoxOf(control: HTMLElement): Box {
+function useBoxOf(target: TourTarget): Box {
   const [, measureAgain] = useState(0);
   useEffect(() => {
-    const resized = () => measureAgain((count) => count + 1);
+    const measure = () => measureAgain((count) => count + 1);
+    // By then the other layout is there
+    const resized = () => requestAnimationFrame(() => requestAnimationFrame(measure));
     window.addEventListener("resize", resized);
     return () => window.removeEventListener("resize", resized);
   }, []);
   const zoom = innerWidth / displaySize().width;
-  const { left, top, right, bottom } = control.getBoundingClientRect();
+  const control = tourControl(target);
+  // In the middle, when this layout has no such control
+  const { left, top, right, bottom } = control?.getBoundingClientRect() ?? new DOMRect(innerWidth / 2, innerHeight / 2);
   return { left: left / zoom, top: top / zoom, right: right / zoom, bottom: bottom / zoom };
 }

@@ -6,3 +6,9 @@ export type TourTarget = (typeof tourTargets)[number];
 export function tourKeyFor(target: TourTarget): string {
   return `tour-${target}`;
 }
+
+/** Null while it doesn't show. Each layout has a control of its own. */
+export function tourControl(target: TourTarget): HTMLElement | null {
+  const controls = document.querySelectorAll<HTMLElement>(`[data-tour="${tourKeyFor(target)}"]`);
+  return [...controls].find((control) => control.checkVisibility({ visibilityProperty: true })) ?? null;
+}

@@ -1,5 +1,5 @@
 import { useSignal } from "@preact/signals";
-import { useRef } from "preact/hooks";
+import { useLayoutEffect, useRef } from "preact/hooks";
 import {
   ArrowDownIcon,
   ArrowUpIcon,
@@ -11,6 +11,7 @@ import {
   ProgressRing,
   pick,
   SearchIcon,
+  scrollIntoMiddle,
   seasonName,
 } from "../../ui_kit/index.ts";
 import { nothingFoundText } from "../seasons/season_texts.ts";
@@ -45,6 +46,12 @@ export function TvSeasons({ details }: TitleDetailsProps) {
     event.preventDefault();
     chip.focus({ preventScroll: true });
   };
+  const [label, isAscending] = [seasons.selectedLabel.value, ascending.value];
+  const labels = seasons.labels.value;
+  useLayoutEffect(() => {
+    const chip = chips.current!.querySelector('[aria-selected="true"]');
+    if (chip) scrollIntoMiddle(chip, "horizontal");
+  }, [label, labels, isAscending]);
   return (
     <>
       <section class="title-details-screen__section tv-seasons" data-scroll-whole>
@@ -57,6 +64,11 @@ export function TvSeasons({ details }: TitleDetailsProps) {
             leadFocusInto(episodes.current!);
           }}
         />
+        {seasons.query.value && (
+          <p class="tv-seasons__result">
+            {pick("Resultado para", "Result for")} “{seasons.query.value}”
+          </p>
+        )}
         <h3 class="tv-seasons__ranges-heading">{pick("Temporadas y rangos", "Seasons and ranges")}</h3>
         <div
           ref={chips}
@@ -110,11 +122,6 @@ function EpisodesHeader({ seasons, title, onFound }: EpisodesHeaderProps) {
         viewKey="order"
         onTap={() => seasons.sortEpisodes(isAscending ? "desc" : "asc")}
       />
-      {query && (
-        <span class="tv-seasons__result">
-          {pick("Resultado para", "Result for")} “{query}”
-        </span>
-      )}
       {/* The page's own head is out of sight while the focus is here. */}
       <span class="tv-seasons__title">{title}</span>
     </header>

@@ -95,7 +95,8 @@ export function NestedScroll(props: NestedScrollProps) {
         {props.header}
       </div>
       {props.pinned && (
-        <div class="nested-scroll__pinned" style={{ top: belowNotch(collapsedHeight) }}>
+        // A pixel higher: where pixels are scaled, the content would shimmer through between the two
+        <div class="nested-scroll__pinned" style={{ top: belowNotch(collapsedHeight - 1) }}>
           {props.pinned}
         </div>
       )}
