@@ -41,12 +41,21 @@ export function SidePanel({ name, title, onBack, onClose, children }: SidePanelP
       if (isFilled || isLost) takeFocus(element);
     });
     changes.observe(element, { childList: true, subtree: true });
-    ownerDocument.documentElement.style.setProperty("--panel-height", `${element.offsetHeight}px`);
     return () => {
       changes.disconnect();
       element.removeEventListener("focusin", note);
     };
   }, [name]);
+  // The picture makes room for it; a window that gets narrow moves it from the side to the bottom
+  useLayoutEffect(() => {
+    const element = panel.current!;
+    const measure = () =>
+      element.ownerDocument.documentElement.style.setProperty("--panel-height", `${element.offsetHeight}px`);
+    measure();
+    const sizes = new ResizeObserver(measure);
+    sizes.observe(element, { box: "border-box" });
+    return () => sizes.disconnect();
+  }, []);
   return (
     <section ref={panel} class="panel" aria-label={title}>
       <header class="panel__header">
