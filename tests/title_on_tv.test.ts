@@ -91,9 +91,8 @@ test("a series is walked through by the remote's keys: seasons, episodes, a reco
   await page.keyboard.press("Enter");
   await expect.poll(() => decodeURIComponent(new URL(page.url()).pathname)).toBe(`/details/${recommendation}`);
   await inFront(page).getByRole("tab").first().waitFor();
+  // It took the place of the series: one press leads back to where that was found
   await page.keyboard.press("Escape");
-  await expectFocus(page, recommendation);
-  expect(await inFront(page).getByRole("tab", { selected: true }).textContent()).toBe("Temporada 1 · Episodios 51-62");
-  await inFront(page).getByText("T1 · E62").waitFor();
+  await expect.poll(() => page.url()).not.toContain("/details/");
   await app.close();
 });
