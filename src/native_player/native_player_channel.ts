@@ -40,14 +40,14 @@ export function addNativePlayerChannel(platform: PagePlatform): () => void {
     resume: async () => (await player()).bringToFront(),
     pause: async () => (await player()).pause(),
     playFrom: async ({ positionMs }) => (await player()).playFrom(positionMs),
-    message: async ({ text }) => (await player()).showMessage(text),
+    message: async ({ text }) => (await player()).announced.showMessage(text),
     status: async (status) => (await player()).setStatus(status),
-    episodeSteps: async (steps) => (await player()).setEpisodeSteps(steps),
-    torrentStats: async (stats) => (await player()).setTorrentStats(stats),
-    addSubtitle: async (subtitle) => (await player()).addSubtitle(subtitle),
-    miniLayout: async ({ keepClear }) => (await player()).keepMiniClearOf(keepClear),
+    episodeSteps: async (steps) => (await player()).announced.setEpisodeSteps(steps),
+    torrentStats: async (stats) => (await player()).announced.setTorrentStats(stats),
+    addSubtitle: async (subtitle) => (await player()).subtitles.add(subtitle),
+    miniLayout: async ({ keepClear }) => (await player()).window.keepMiniClearOf(keepClear),
     adShowing: async (showing) => (await player()).setAdShowing(showing),
-    renew: async ({ uri, headers }) => (await player()).renew(uri, headers),
+    renew: async ({ uri, headers }) => (await player()).playback.renew(uri, headers),
   });
   return () => void loading?.then((loaded) => loaded.close());
 }

@@ -59,9 +59,9 @@ export function BottomBar() {
         <Volume />
         <IconButton
           class="not-tv"
-          icon={player.fullscreen.isOn.value ? FullscreenExitIcon : FullscreenIcon}
+          icon={player.window.fullscreen.isOn.value ? FullscreenExitIcon : FullscreenIcon}
           label={pick("Pantalla completa", "Full screen")}
-          press={() => void player.fullscreen.toggle()}
+          press={() => void player.window.fullscreen.toggle()}
         />
       </nav>
     </footer>

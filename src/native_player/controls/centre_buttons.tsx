@@ -9,9 +9,9 @@ export function CentreButtons() {
   const player = usePlayer();
   const { playback, scrubber, bars } = player;
   const phase = playback.phase.value;
-  const isTaken = phase === "failed" || player.status.value.phase !== "none" || playback.needsTap.value;
+  const isTaken = phase === "failed" || player.announced.status.value.phase !== "none" || playback.needsTap.value;
   if (bars.isLocked.value || isTaken) return null;
-  const steps = player.episodeSteps.value;
+  const steps = player.announced.episodeSteps.value;
   const hasEpisodes = player.launch.value?.hasEpisodes ?? false;
   const isPlaying = playback.isPlaying.value;
   const skipping = { hidden: playback.isLive, disabled: !scrubber.canSeek };

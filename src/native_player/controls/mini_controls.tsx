@@ -23,15 +23,15 @@ export function MiniControls() {
     if (!held) return;
     const [byX, byY] = [event.screenX - held.x, event.screenY - held.y];
     if (!held.moved && Math.hypot(byX, byY) < 5) return;
-    if (held.resizes) player.resizeMini(-byX);
-    else player.moveMini(byX, byY);
+    if (held.resizes) player.window.resizeMini(-byX);
+    else player.window.moveMini(byX, byY);
     grip.current = { ...held, x: event.screenX, y: event.screenY, moved: true };
   };
   const release = (event: PointerEvent) => {
     const held = grip.current;
     grip.current = null;
     if (!held) return;
-    if (held.moved) player.settleMini();
+    if (held.moved) player.window.settleMini();
     else isTapped.current = !held.resizes && event.type === "pointerup";
   };
   /** Not before the click: it would meet whatever shows under the finger by then. */
@@ -61,13 +61,13 @@ export function MiniControls() {
           label={isPlaying ? pick("Pausa", "Pause") : pick("Reproducir", "Play")}
           press={() => player.togglePlay()}
         />
-        {player.canShowInPicture && (
+        {player.pictureInPicture.canShow && (
           <IconButton
             class="mini__out"
             icon={OpenOutsideIcon}
             size={18}
             label={pick("Sobre otras ventanas", "Over other windows")}
-            press={() => void player.showInPicture()}
+            press={() => void player.pictureInPicture.show()}
           />
         )}
         <IconButton

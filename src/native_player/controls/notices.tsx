@@ -9,7 +9,7 @@ import { TorrentLine } from "./torrent_line.tsx";
 export function Notices() {
   const player = usePlayer();
   const { playback } = player;
-  const status = player.status.value;
+  const status = player.announced.status.value;
   const error = playback.error.value;
   const { hasFailed } = player;
   const kind = player.levels.changing.value;
@@ -26,9 +26,9 @@ export function Notices() {
       {playback.needsTap.value && !hasFailed && <TapToPlay />}
       <SkipHint scrubber={player.scrubber} />
       {kind && <LevelIndicator kind={kind} level={player.levels[kind].value} />}
-      {player.message.value !== null && (
+      {player.announced.message.value !== null && (
         <p class="message" role="status">
-          {player.message.value}
+          {player.announced.message.value}
         </p>
       )}
     </>
@@ -37,7 +37,7 @@ export function Notices() {
 
 function Waiting() {
   const player = usePlayer();
-  const { phase, message, detail } = player.status.value;
+  const { phase, message, detail } = player.announced.status.value;
   return (
     <div class="waiting">
       <ProgressRing size={56} />
@@ -52,7 +52,7 @@ function Waiting() {
 
 function Failure() {
   const player = usePlayer();
-  const { phase, message, detail } = player.status.value;
+  const { phase, message, detail } = player.announced.status.value;
   const error = player.playback.error.value;
   const button = useFirstFocus();
   const title =

@@ -11,7 +11,7 @@ export function listenToPlayerKeys(frameWindow: Window, root: HTMLElement, playe
     const at = speeds.findIndex((speed) => speed >= playback.speed.value);
     const speed = speeds[Math.min(speeds.length - 1, Math.max(0, at + by))]!;
     playback.setSpeed(speed);
-    player.showMessage(`${speed}×`);
+    player.announced.showMessage(`${speed}×`);
   };
 
   const useKeys = ({ key }: KeyboardEvent) => {
@@ -28,7 +28,7 @@ export function listenToPlayerKeys(frameWindow: Window, root: HTMLElement, playe
     root,
     player,
     keepsFocus: true,
-    hasKeys: () => player.place.value === "full",
+    hasKeys: () => player.window.place.value === "full",
     goBack() {
       player.goBack({ hidesBars: true });
       return true;
@@ -42,7 +42,7 @@ export function listenToPlayerKeys(frameWindow: Window, root: HTMLElement, playe
       m: () => levels.toggleMute(),
       "+": () => levels.set("volume", levels.volume.value + 0.05),
       "-": () => levels.set("volume", levels.volume.value - 0.05),
-      f: () => player.fullscreen.toggle(),
+      f: () => player.window.fullscreen.toggle(),
       i: () => player.ask("minimize"),
       c: () => bars.open("subtitles"),
       s: () => bars.open("subtitles"),

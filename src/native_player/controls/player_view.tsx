@@ -30,7 +30,7 @@ function PlayerView({ player, frameWindow }: PlayerViewProps) {
     return listenToPlayerKeys(frameWindow, root.current!, player);
   }, []);
 
-  const isMini = player.place.value === "mini";
+  const isMini = player.window.place.value === "mini";
   const areBarsShown = bars.areShown.value && !isMini;
   const [first = "#ffffff", second = first] = accent.value;
   return (

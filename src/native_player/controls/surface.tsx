@@ -26,7 +26,7 @@ export function Surface() {
         bars.show();
       }}
       doubleClick={() => {
-        if (!bars.panel.value && !bars.isLocked.value) void player.fullscreen.toggle();
+        if (!bars.panel.value && !bars.isLocked.value) void player.window.fullscreen.toggle();
       }}
       hover={() => bars.show()}
       doubleTap={(side) => {

@@ -3,7 +3,7 @@ import { usePlayer } from "./player_context.ts";
 
 export function TorrentLine() {
   const player = usePlayer();
-  const stats = player.torrentStats.value;
+  const stats = player.announced.torrentStats.value;
   if (!stats || !player.launch.value?.torrent) return null;
   const size = stats.fileBytes || stats.totalBytes;
   const facts = [

@@ -76,7 +76,7 @@ export function AudioPanel() {
       label: name ?? detail ?? `${pick("Pista", "Track")} ${index + 1}`,
       detail: name && detail?.toLowerCase() !== name.toLowerCase() ? detail : null,
       isChosen: selected,
-      choose: () => player.chooseAudio(index),
+      choose: () => player.audio.choose(index),
     };
   });
   return <Choices choices={choices} />;

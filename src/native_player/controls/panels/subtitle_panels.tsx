@@ -13,7 +13,7 @@ export function SubtitlesPanel() {
     track === selected || (indexOf(track) !== null && indexOf(track) === indexOf(selected));
   const choose = async (track: typeof selected) => {
     if (await subtitles.select(track)) return;
-    player.showMessage(pick("No se encontraron subtítulos válidos.", "No valid subtitles were found."));
+    player.announced.showMessage(pick("No se encontraron subtítulos válidos.", "No valid subtitles were found."));
   };
   const languages = player.launch.value?.translateLanguages ?? [];
   const canTranslate = languages.length > 0 && selected !== null && indexOf(selected) === null;
