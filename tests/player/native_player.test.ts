@@ -322,6 +322,12 @@ test("its channel: another medium without reopening, the mini window, the applic
   await call("adShowing", false);
   await expect.poll(async () => (await playback(player)).isPaused).toBe(false);
 
+  const isOutside = () => player.locator("video").evaluate((video) => video.matches(":picture-in-picture"));
+  await player.getByRole("button", { name: "Sobre otras ventanas" }).click();
+  await expect.poll(isOutside).toBe(true);
+  await call("expand");
+  await expect.poll(isOutside).toBe(false);
+
   await start("open", "/media/gone.mp4", { adopt: true });
   await hear("initialized");
   expect(await frame.boundingBox()).toEqual({ x: 0, y: 0, width: 1280, height: 800 });

@@ -12,5 +12,7 @@ export function hearPictureInPicture(video: HTMLVideoElement, { started, stopped
 }
 
 export async function leavePictureInPicture(video: HTMLVideoElement): Promise<void> {
-  if (document.pictureInPictureElement === video) await document.exitPictureInPicture().catch(() => {});
+  // The full-screen player has a document of its own
+  const { ownerDocument } = video;
+  if (ownerDocument.pictureInPictureElement === video) await ownerDocument.exitPictureInPicture().catch(() => {});
 }
