@@ -41,7 +41,7 @@ test("a start that was cut off is reported by the next one", async () => {
   await app.page.locator(".main-scaffold").waitFor();
   const cutOff = await app.page.context().newPage();
   const reached = Promise.withResolvers<void>();
-  await cutOff.routeWebSocket(/link$/, (page) => {
+  await cutOff.routeWebSocket(/\/link\?/, (page) => {
     const host = page.connectToServer();
     page.onMessage((message) => {
       if (String(message).includes("GetDynamicRequest")) reached.resolve();
