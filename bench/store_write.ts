@@ -8,7 +8,7 @@ import { keptKeys } from "../host/server/secret.ts";
 import { appCoreSignalHandlers, askCore, PersistentBox, startNativeCore } from "../src/core_bridge/index.ts";
 import { createCoreLibrary } from "../src/platform/host_client/core_library.ts";
 import { type Platform, setPlatform } from "../src/platform/index.ts";
-import { ChannelPeer, type CoreFrame } from "../src/shared/host_protocol/index.ts";
+import { ChannelPeer, type CoreFrame, SteadyWire } from "../src/shared/host_protocol/index.ts";
 import { launchHost } from "../tests/host_process.ts";
 import type { Measurement } from "./measurement.ts";
 import { compareTimes } from "./median.ts";
@@ -60,11 +60,10 @@ async function connect(address: string): Promise<WebSocket> {
   const { page } = keptKeys(searchParams.get("key")!);
   const socket = new WebSocket(`${origin.replace("http", "ws")}/link`, page, { origin, headers: { cookie } });
   let onCore: (frame: CoreFrame) => void = () => {};
-  const peer = new ChannelPeer(
-    { send: (data) => socket.send(data) },
-    { onCore: (frame) => onCore(frame), onFault: console.error },
-  );
-  socket.on("message", (data, isBinary) => peer.receive(isBinary ? (data as Buffer) : String(data)));
+  const wire = new SteadyWire((message) => peer.receive(message));
+  const peer: ChannelPeer = new ChannelPeer(wire, { onCore: (frame) => onCore(frame), onFault: console.error });
+  socket.on("open", () => wire.connect((data) => socket.send(data)));
+  socket.on("message", (data, isBinary) => wire.receive(isBinary ? (data as Buffer) : String(data)));
   await once(socket, "open");
   const core = createCoreLibrary({ peer, onCore: (listener) => (onCore = listener) });
   setPlatform({ core } as Partial<Platform> as Platform);
