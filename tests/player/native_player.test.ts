@@ -189,6 +189,8 @@ test("by finger: a double tap in the middle only shows the controls; the mini wi
   ] as const) {
     const touchPoints = byY === null ? [] : [{ x: x + 20, y: y + height - 20 + byY }];
     await touches.send("Input.dispatchTouchEvent", { type, touchPoints });
+    // After a flick the browser takes the next tap for the one that stops it
+    await page.waitForTimeout(100);
   }
   let moved = await boxOf();
   // It glides to its place
