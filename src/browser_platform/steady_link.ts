@@ -36,7 +36,6 @@ export class SteadyLink {
     this.#key = key;
     this.#wire = new SteadyWire(deliver);
     this.#looking = setInterval(() => this.#look(), lookMs);
-    addEventListener("pagehide", this.#rest);
     this.#open();
   }
 
@@ -65,13 +64,9 @@ export class SteadyLink {
 
   close(): void {
     clearInterval(this.#looking);
-    removeEventListener("pagehide", this.#rest);
     this.#drop();
     this.#isSilent.value = false;
   }
-
-  /** The host would take a silent end for a sleep. A page that the browser keeps comes back. */
-  readonly #rest = ({ persisted }: PageTransitionEvent) => this.#drop(persisted ? linkCodes.givenUp : undefined);
 
   #open(): void {
     const socket = new WebSocket(this.#address, this.#key);

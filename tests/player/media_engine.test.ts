@@ -4,6 +4,7 @@ import { mkdir, readFile, writeFile } from "node:fs/promises";
 import { createServer as createHttpServer } from "node:http";
 import { type AddressInfo, connect, createServer, type Socket } from "node:net";
 import { join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import sharp from "sharp";
 import { beforeAll, expect, inject, test } from "vitest";
@@ -316,15 +317,17 @@ test("a film whose first picture is damaged plays all the same", async () => {
 });
 
 test("an address that runs out in mid-play is reported, and a new one carries on", async () => {
-  const { url } = (await (await fetch(`${sample}/media/expiring/address?clip=viaje&seconds=3`)).json()) as {
-    url: string;
-  };
+  const seconds = 10;
+  const answer = await fetch(`${sample}/media/expiring/address?clip=viaje&seconds=${seconds}`);
+  const { url } = (await answer.json()) as { url: string };
+  const runOut = wait(seconds * 1000);
   expect(await watch(sample + url)).toMatchObject(moving);
+  await runOut;
   const outcome = await page.evaluate(async (address) => {
     const { controller, events } = playing;
-    await playing.perceive(1.5);
     await controller.seekTo(600_000);
-    while (!events.includes("sourceAuthFailure")) await playing.perceive(0.1);
+    // An element that was refused can't be listened to
+    while (!events.includes("sourceAuthFailure")) await new Promise((resolve) => window.setTimeout(resolve, 50));
     const renewal = await controller.platform.renewDataSource(controller.textureId!, address, new Map());
     const { frames } = await playing.perceive(3);
     return {
