@@ -92,7 +92,7 @@ export class SteadyLink {
 
   #lose(code: number): void {
     const wasInUse = this.#wire.isSettled;
-    this.#drop();
+    this.#drop(linkCodes.givenUp);
     if (!this.#wasOpen) {
       this.close();
       this.#opened.reject(new Error("Lumora's host does not answer"));
