@@ -3,7 +3,7 @@ import { SteadyWire } from "../shared/host_protocol/index.ts";
 import { linkCodes } from "../shared/host_protocol/link_codes.ts";
 
 /** "replaced": another page took over. "forgotten": the host doesn't know this page, whose work there has ended. */
-export type LinkEnd = "replaced" | "forgotten";
+type LinkEnd = "replaced" | "forgotten";
 
 const lookMs = 1000;
 /** The host is heard every 20 s at least. */

@@ -6,7 +6,7 @@ import { isSubtitleFileName } from "../../../src/shared/subtitles/files/subtitle
 import type { StateFile } from "../../storage/state_file.ts";
 import { checkBelow, forbidden, type PathUse, pathBelow } from "../allowed_paths.ts";
 
-export interface Grant {
+interface Grant {
   readonly id: string;
   readonly path: string;
   /** "written": a folder for downloads that the application made itself, also when the settings name another by now. */
@@ -110,6 +110,7 @@ export class Places {
   pathOf(number: number): string | null {
     return this.#numbers.get(number) ?? null;
   }
+
   #locate(place: unknown): { root: string; path: string } {
     if (typeof place !== "string" || place.includes("\0")) throw forbidden();
     if (place.startsWith("content://")) {

@@ -3,7 +3,7 @@ import { childrenOf, localName, type XmlElement } from "../xml/read_xml.ts";
 import { type DashRepresentation, dashBaseUrl, integerOf, longestAddress } from "./read_dash.ts";
 
 /** A file, or a range of its bytes. */
-export interface DashSegment {
+interface DashSegment {
   readonly url: string;
   readonly rangeStart: number | null;
   readonly rangeLength: number | null;

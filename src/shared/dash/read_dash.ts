@@ -2,7 +2,7 @@ import { webAddress } from "../web_address.ts";
 import { childrenOf, localName, readXml, type XmlElement } from "../xml/read_xml.ts";
 import { isLiveType } from "./dash_start.ts";
 
-export type DashTrackKind = "video" | "audio" | "text" | "image";
+type DashTrackKind = "video" | "audio" | "text" | "image";
 
 /** Numbers are null when they are missing or unreadable. */
 export interface DashRepresentation {

@@ -12,7 +12,7 @@ interface Place {
   readonly end: number;
 }
 
-export type XmlPiece =
+type XmlPiece =
   | (Place & {
       readonly kind: "open";
       readonly name: string;

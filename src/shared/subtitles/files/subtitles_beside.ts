@@ -12,7 +12,7 @@ interface NearFile {
   readonly size: number;
 }
 
-export interface SubtitleBeside<File extends NearFile> {
+interface SubtitleBeside<File extends NearFile> {
   readonly file: File;
   /** Named like the video, or no other video lies there that it could belong to. */
   readonly isOwn: boolean;
