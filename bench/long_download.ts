@@ -17,16 +17,20 @@ interface Server {
   subject(file: string, address: string): string;
   /** Of the machine, on which both listen. */
   readonly listenAddress?: string;
+  /** Another hop costs time by itself: then the plain server, too, only passes on what a further one gives. */
+  readonly passesOn?: boolean;
 }
 
-/** Time and memory that a server needs for a long file, against a plain static server. */
+/** Time and memory that a server needs for a long file, against the plainest one that does the same. */
 export async function measureLongDownload(name: string, folder: string, server: Server): Promise<Measurement[]> {
   const file = join(folder, "film.mp4");
   const handle = await open(file, "w");
   await handle.truncate(fileBytes);
   await handle.close();
-  const plain = await startServer(import.meta.filename, [file, server.listenAddress ?? "127.0.0.1"]);
-  const measured = await startServer(server.program, [server.subject(file, plain.address)]);
+  const { program, listenAddress = "127.0.0.1", passesOn = false } = server;
+  const origin = await startServer(import.meta.filename, [file, listenAddress]);
+  const plain = passesOn ? await startServer(import.meta.filename, [origin.address, listenAddress]) : origin;
+  const measured = await startServer(program, [server.subject(file, origin.address)]);
   try {
     const [direct, passed, memory]: [number[], number[], number[]] = [[], [], []];
     for (let round = 0; round <= rounds; round++) {
@@ -43,7 +47,7 @@ export async function measureLongDownload(name: string, folder: string, server: 
     const [first, last] = [memory[0]!, memory.at(-1)!];
     return [
       {
-        name: `${name}: time for a file, against a plain static server`,
+        name: `${name}: time for a file, against ${passesOn ? "a bare pipe" : "a plain static server"}`,
         ratio: median(passed) / median(direct),
         limit: 1 / 0.7,
         detail: `${speed(median(passed))} against ${speed(median(direct))}`,
@@ -58,6 +62,7 @@ export async function measureLongDownload(name: string, folder: string, server: 
   } finally {
     measured.child.kill();
     plain.child.kill();
+    origin.child.kill();
   }
 }
 
@@ -68,9 +73,14 @@ export function serveFromHere(address: string): void {
   process.send?.(address);
 }
 
-/** Each has a process of its own, as the outside world and the host have. */
+/**
+ * Each has a process of its own, as the outside world and the host have. How often the C library hands freed memory back
+ * and fetches it again differs from process to process, by more than is measured here: they all keep it.
+ */
 async function startServer(program: string, args: string[]) {
-  const child = fork(program, args, { stdio: ["ignore", "inherit", "inherit", "ipc"] });
+  const megabytes = (count: number) => String(count * 1024 * 1024);
+  const env = { ...process.env, MALLOC_TRIM_THRESHOLD_: megabytes(256), MALLOC_MMAP_THRESHOLD_: megabytes(32) };
+  const child = fork(program, args, { env, stdio: ["ignore", "inherit", "inherit", "ipc"] });
   return { child, address: await answerOf<string>(child) };
 }
 
@@ -103,10 +113,11 @@ function download(address: string): Promise<number> {
 
 // The plain server
 if (import.meta.main) {
-  const [file, listenAddress] = process.argv.slice(2) as [string, string];
+  const [source, listenAddress] = process.argv.slice(2) as [string, string];
   const server = http.createServer((_, response) => {
     response.writeHead(200, { "content-length": fileBytes });
-    createReadStream(file).pipe(response);
+    if (source.startsWith("http:")) http.get(source, (body) => body.pipe(response));
+    else createReadStream(source).pipe(response);
   });
   await new Promise<void>((resolve) => server.listen(0, listenAddress, resolve));
   serveFromHere(`http://${listenAddress}:${(server.address() as AddressInfo).port}/`);

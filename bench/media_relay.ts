@@ -67,6 +67,7 @@ export async function run(): Promise<Measurement[]> {
       ...(await measureLongDownload("media relay", folder, {
         program: import.meta.filename,
         subject: (_, address) => address,
+        passesOn: true,
       })),
       ...(await measureStart("remuxed MKV", mkv, { startMs: 1000, seekMs: 1000 })),
       ...(await measureStart("transcoded 1080p HEVC", hevc, { startMs: 2000, seekMs: 1000 })),
