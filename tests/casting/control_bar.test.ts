@@ -1,3 +1,4 @@
+import type { Locator } from "playwright-core";
 import { afterEach, expect, test } from "vitest";
 import { type FakeRenderer, startFakeRenderer } from "../../src/cast/dlna/testing/fake_renderer.ts";
 import { inFront, startApp } from "../harness.ts";
@@ -33,6 +34,21 @@ test("a film goes to a television in the network and is steered from any page; n
   const controls = page.getByRole("dialog", { name: "Controles de la transmisión" });
   await controls.getByRole("button", { name: "Adelantar 10 s" }).click();
   await expect.poll(() => television!.position).toBe(10);
+
+  // On a phone held sideways the sheet's head stays in view above what scrolls
+  await page.keyboard.press("Escape");
+  await controls.waitFor({ state: "detached" });
+  await page.setViewportSize({ width: 667, height: 375 });
+  await page.locator(".cast-mini-bar__open").click();
+  const isInView = (control: Locator) =>
+    control.evaluate((element) => {
+      const { left, right, top, bottom } = element.getBoundingClientRect();
+      return element.contains(document.elementFromPoint((left + right) / 2, (top + bottom) / 2));
+    });
+  const [head, pause] = [controls.getByRole("tab", { name: "Controles" }), controls.locator(".cast-controls__play")];
+  await expect.poll(async () => [await isInView(head), await isInView(pause)]).toEqual([true, true]);
+  await controls.getByRole("button", { name: "Detener" }).scrollIntoViewIfNeeded();
+  expect(await isInView(head)).toBe(true);
   await controls.getByRole("button", { name: "Detener" }).click();
   await expect.poll(() => television!.state).toBe("STOPPED");
   await controls.waitFor({ state: "detached" });

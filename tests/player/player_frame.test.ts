@@ -56,6 +56,7 @@ test("full screen goes on with the same picture; back leads out of a panel, full
   expect(await isFullScreen()).toBe(true);
   await page.keyboard.press("Escape");
   await expect.poll(isFullScreen).toBe(false);
+  expect(await button("More options").evaluate((control) => control === document.activeElement)).toBe(true);
   await page.goBack();
   await page.locator(".page-player").waitFor({ state: "detached" });
   expect(await page.evaluate(() => film.controller.isDisposed)).toBe(true);

@@ -45,6 +45,7 @@ export async function showCastTrackSheet(options: TrackSheetOptions): Promise<Ca
   const sheet = showBottomSheet<CastTrackSelection>({
     label: titleFor(options.protocol),
     class: "track-sheet",
+    scrollsInside: true,
     bottomInset,
     barrierColor: "rgb(0 0 0 / 0.62)",
     content: (handle) => <TrackSheet options={options} sheet={handle} signal={closed.signal} />,

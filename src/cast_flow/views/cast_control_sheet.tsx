@@ -15,6 +15,7 @@ export function showCastControls(): void {
   const sheet = showBottomSheet({
     label: pick("Controles de la transmisión", "Cast controls"),
     maxWidth: 560,
+    scrollsInside: true,
     bottomInset: () => session.castBarsBottomInset(),
     barrierColor: "rgb(0 0 0 / 0.62)",
     content: () => (

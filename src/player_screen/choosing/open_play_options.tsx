@@ -28,6 +28,7 @@ export async function openPlayOptions(choose: (index: number, item: ItemBox) => 
   }
   const sheet = showBottomSheet<number>({
     label: pick("Elige una fuente", "Choose a source"),
+    scrollsInside: true,
     bottomInset,
     content: ({ close }) => <PlayOptionsSheet controller={controller} item={item} choose={close} />,
   });

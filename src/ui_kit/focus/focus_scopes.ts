@@ -20,8 +20,10 @@ export function keepFocusInside(scope: HTMLElement): () => void {
     const index = scopes.indexOf(scope);
     if (index < 0) return;
     scopes.splice(index, 1);
-    const hasFocus = scope.contains(document.activeElement) || !focusedElement();
-    if (hasFocus && before?.isConnected) before.focus({ preventScroll: true });
+    const focused = focusedElement();
+    // What stays on the page, such as a player that filled the screen, keeps its focus
+    const isToReturn = !focused || (scope.contains(focused) && !scope.contains(before));
+    if (isToReturn && before?.isConnected) before.focus({ preventScroll: true });
   };
 }
 
@@ -31,8 +33,11 @@ export function focusTopDialog(): void {
   if (!scope || scope.contains(document.activeElement)) return;
   const control = firstControl(scope);
   control.focus({ preventScroll: true });
+  if (control === scope) return;
+  const { top } = control.getBoundingClientRect();
+  control.scrollIntoView({ block: "nearest" });
   // The chosen line of a long list
-  if (control !== scope) control.scrollIntoView({ block: "center" });
+  if (control.getBoundingClientRect().top !== top) control.scrollIntoView({ block: "center" });
 }
 
 function firstControl(scope: HTMLElement): HTMLElement {

@@ -13,6 +13,8 @@ export interface BottomSheetOptions<T> {
   readonly heightShare?: number;
   /** Room left free below, such as for the cast bars; a function, where that changes while the sheet is open. */
   readonly bottomInset?: number | (() => number);
+  /** For content whose own parts scroll: it shrinks to the room that there is. */
+  readonly scrollsInside?: boolean;
   readonly barrierColor?: string;
   readonly dismissible?: boolean;
   /** For a look of its own. */
@@ -33,6 +35,7 @@ export function showBottomSheet<T = void>(options: BottomSheetOptions<T>): Overl
           role="dialog"
           aria-modal="true"
           aria-label={label}
+          data-scrolls-inside={options.scrollsInside || undefined}
           tabIndex={-1}
           style={{
             maxWidth: px(maxWidth),
