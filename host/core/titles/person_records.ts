@@ -1,3 +1,4 @@
+import { idWithoutSite } from "../../../src/shared/items/item_keys.ts";
 import { ItemBox, type MediaType, type People } from "../../../src/shared/messages/index.ts";
 import { decimal, type Fields, fieldsOf, listOf, small, text, texts, whole } from "../tmdb/fields.ts";
 
@@ -54,8 +55,7 @@ function entryOf(credit: Fields, now: number): ItemBox | null {
     originCountries: texts(credit.origin_country),
   };
   return ItemBox.make({
-    // A film and a series can share an id.
-    id: `tmdb-${type}-${idTmdb}`,
+    id: idWithoutSite(type, idTmdb),
     title,
     type,
     updatedAt: now,

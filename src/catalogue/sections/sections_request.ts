@@ -40,6 +40,7 @@ async function ask(method: string, args: unknown, signal: AbortSignal): Promise<
   const answer = await requestEngineData({ method, args }, limited);
   if (answer === null) throw new Error(`${method} gave no answer`);
   const page = dataMainFromJson(answer);
-  find("catalogueSearchService").titleIds.note(page.sections.flatMap(({ items }) => items));
-  return page;
+  const { titleIds } = find("catalogueSearchService");
+  const sections = page.sections.map(async (section) => ({ ...section, items: await titleIds.ofSite(section.items) }));
+  return { ...page, sections: await Promise.all(sections) };
 }

@@ -75,9 +75,7 @@ export class CatalogueSearchService {
     const args = { filterTerm: withoutDiacritics(text), idSite: siteId, trackSearch: isTracked };
     const answer = await requestEngineData({ method: "searchInSingleSite", args }, signal);
     if (!Array.isArray(answer)) return null;
-    const items = readableItems(answer);
-    this.titleIds.note(items);
-    return items;
+    return this.titleIds.ofSite(readableItems(answer));
   }
 
   /** At most ten; null asks for those of all sites. */

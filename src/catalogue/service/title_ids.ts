@@ -1,28 +1,54 @@
-import { titleIdentityKey, withoutEpisodeSuffix } from "../../shared/items/index.ts";
+import { idWithoutSite, titleIdentityKey, withoutEpisodeSuffix } from "../../shared/items/index.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
+import { StoredTitles } from "../favorites/stored_titles.ts";
 
-/** Under which ids the catalogue and the viewer's own lists have titles. */
+/**
+ * Sees to it that sites and persons' lists name a title by the same id, whichever was first: favourites and progress are
+ * kept by id.
+ */
 export class TitleIds {
+  /** By identity key. */
   readonly #ids = new Map<string, string>();
+  #firstReading: Promise<void> | null = null;
 
-  /** Later ones win. */
-  note(items: readonly ItemBox[]): void {
-    for (const item of items) {
-      // An episode in the history tells the id of its series
-      if (item.idTmdb !== null) this.#ids.set(titleIdentityKey(item), withoutEpisodeSuffix(item.id.split("||")[0]!));
-    }
+  /** What a site lists. It keeps its ids, but for titles that the viewer has from a person's list. */
+  async ofSite(items: readonly ItemBox[]): Promise<ItemBox[]> {
+    this.#firstReading ??= this.#readStored();
+    await this.#firstReading;
+    const renamed = new Set<string>();
+    return items.map((item) => {
+      const known = this.#ids.get(titleIdentityKey(item));
+      if (item.idTmdb === null || known !== idWithoutSite(item.type, item.idTmdb)) {
+        this.#note(item);
+        return item;
+      }
+      const id = known + item.id.slice(withoutEpisodeSuffix(item.id).length);
+      // A site may list one film several times, as its torrents
+      if (renamed.has(id)) return item;
+      renamed.add(id);
+      return { ...item, id };
+    });
   }
 
-  /**
-   * Titles that come from elsewhere, under the ids that are known for them: favourites and progress are kept by id.
-   * `stored`: what the viewer keeps, which comes first.
-   */
-  underKnownIds(items: readonly ItemBox[], stored: readonly ItemBox[]): ItemBox[] {
-    const own = new TitleIds();
-    own.note(stored);
+  /** A person's titles, under the ids that the viewer's lists have for them, or else the sites. */
+  async ofPerson(items: readonly ItemBox[]): Promise<ItemBox[]> {
+    await this.#readStored();
     return items.map((item) => {
-      const key = titleIdentityKey(item);
-      return { ...item, id: own.#ids.get(key) ?? this.#ids.get(key) ?? item.id };
+      const id = this.#ids.get(titleIdentityKey(item));
+      if (id === undefined) this.#note(item);
+      return id === undefined ? item : { ...item, id };
     });
+  }
+
+  async #readStored(): Promise<void> {
+    const lists = [new StoredTitles("history"), new StoredTitles("favorites")];
+    await Promise.all(lists.map((list) => list.read()));
+    for (const { items } of lists) for (const item of items.value ?? []) this.#note(item);
+  }
+
+  /** Later ones win. */
+  #note(item: ItemBox): void {
+    // An episode in the history tells the id of its series
+    if (item.idTmdb !== null) this.#ids.set(titleIdentityKey(item), withoutEpisodeSuffix(item.id.split("||")[0]!));
   }
 }

@@ -1,5 +1,6 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
 import { requestEngineData } from "../../content_engine/requests/engine_request.ts";
+import { find } from "../../services/registry.ts";
 import { readableItems } from "../../shared/items/index.ts";
 import type { Item, ItemBox } from "../../shared/messages/index.ts";
 
@@ -28,7 +29,8 @@ export class CollectionController {
     const { belongsToCollection, type } = this.item;
     const args = { idCollection: belongsToCollection?.id ?? null, mediaType: type };
     const stop = AbortSignal.any([this.#closed.signal, AbortSignal.timeout(limitMs)]);
-    const items = readableItems(await requestEngineData({ method: "getCollectionItems", args }, stop));
+    const answer = await requestEngineData({ method: "getCollectionItems", args }, stop);
+    const items = await find("catalogueSearchService").titleIds.ofSite(readableItems(answer));
     if (this.#closed.signal.aborted) return;
     this.#items.value = items;
     this.#loading.value = false;

@@ -32,7 +32,7 @@ const person = People.make({
 
 const title = (id: string, type: "movie" | "tv" | "episode", idTmdb: number) =>
   ItemBox.make({ id, title: id, type, idTmdb, updatedAt: 0, idProvPairsSlug: "{}" });
-const titles = [title("tmdb-movie-1", "movie", 1), title("tmdb-tv-1", "tv", 1), title("tmdb-movie-2", "movie", 2)];
+const titles = [title("tmdb-movie-1", "movie", 1), title("tmdb-tv-1", "tv", 1), title("tmdb-tv-2", "tv", 2)];
 
 let services: RunningServices | null = null;
 
@@ -78,14 +78,22 @@ test("A person's own answer is taken; the gallery begins with the photo most vot
   controller.dispose();
 });
 
-test("Known titles have the ids under which the viewer and the catalogue know them", async () => {
+test("A title has one id, whether the viewer, a site or a person's list knew it first", async () => {
   const store = find("persistentBox");
   await store.toggleFavorite(false, title("siteA-film", "movie", 1));
   await store.addHistory(title("siteA-show-1x2||1x2", "episode", 1));
-  find("catalogueSearchService").titleIds.note([title("siteB-film", "movie", 1), title("siteB-other", "movie", 2)]);
+  await store.toggleFavorite(false, title("tmdb-movie-3", "movie", 3));
+  const { titleIds } = find("catalogueSearchService");
+  const idsOfSite = async (...items: ItemBox[]) => (await titleIds.ofSite(items)).map(({ id }) => id);
+  const film = title("siteB-film", "movie", 1);
+  const [known, torrent] = [title("siteB-known", "movie", 3), title("siteB-known-hd", "movie", 3)];
+  expect(await idsOfSite(film, known, torrent)).toEqual(["siteB-film", "tmdb-movie-3", "siteB-known-hd"]);
+
   const controller = new PersonDetailsController({ item: Item.make({ id: 1, type: "movie" }), cast: credit });
   await vi.waitFor(() => expect(controller.loadingTitles.value).toBe(false));
-  expect(controller.knownTitles.value.map(({ id }) => id)).toEqual(["siteA-film", "siteA-show", "siteB-other"]);
+  expect(controller.knownTitles.value.map(({ id }) => id)).toEqual(["siteA-film", "siteA-show", "tmdb-tv-2"]);
+  const episode = title("siteB-show-1x2", "episode", 2);
+  expect(await idsOfSite(title("siteB-show", "tv", 2), episode)).toEqual(["tmdb-tv-2", "tmdb-tv-2-1x2"]);
   controller.dispose();
 });
 

@@ -1,5 +1,4 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
-import { StoredTitles } from "../../catalogue/favorites/stored_titles.ts";
 import { titleDataAccess } from "../../content_engine/startup/engine_configuration.ts";
 import { askCore } from "../../core_bridge/index.ts";
 import { find } from "../../services/registry.ts";
@@ -61,14 +60,10 @@ export class PersonDetailsController {
 
   async #loadKnownTitles(): Promise<void> {
     const what = "Could not load known titles for TMDB person";
-    const stored = [new StoredTitles("history"), new StoredTitles("favorites")];
-    const [answer] = await Promise.all([
-      this.#ask(what, "GetItemBoxPeopleReq", "GetItemBoxPeopleResp"),
-      ...stored.map((titles) => titles.read()),
-    ]);
+    const answer = await this.#ask(what, "GetItemBoxPeopleReq", "GetItemBoxPeopleResp");
+    const titles = await find("catalogueSearchService").titleIds.ofPerson(answer?.items ?? []);
     if (this.#closed.signal.aborted) return;
-    const kept = stored.flatMap(({ items }) => items.value ?? []);
-    this.#knownTitles.value = find("catalogueSearchService").titleIds.underKnownIds(answer?.items ?? [], kept);
+    this.#knownTitles.value = titles;
     this.#loadingTitles.value = false;
   }
 

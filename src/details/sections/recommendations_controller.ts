@@ -32,10 +32,9 @@ export class RecommendationsController {
     const request = { method: "getRecommendationsItems", args: { idItemTmdb: id, mediaType: type } };
     const late = AbortSignal.timeout(limitMs);
     const answer = await requestEngineData(request, AbortSignal.any([late, this.#closed.signal]));
-    if (this.#closed.signal.aborted) return;
     if (late.aborted) log("Optional recommendations timed out; details remain available.");
-    const items = readableItems(answer);
-    find("catalogueSearchService").titleIds.note(items);
+    const items = await find("catalogueSearchService").titleIds.ofSite(readableItems(answer));
+    if (this.#closed.signal.aborted) return;
     this.#items.value = items;
     this.#loading.value = false;
   }

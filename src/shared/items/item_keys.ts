@@ -24,6 +24,11 @@ export function titleIdentityKey({ id, idTmdb, type }: ItemBox): string {
   return `${type === "movie" ? "movie" : "tv"}:${idTmdb === null ? `id:${withoutEpisodeSuffix(id)}` : `tmdb:${idTmdb}`}`;
 }
 
+/** The id of a title that comes from no site but from a person's list. A film and a series can share a TMDB id. */
+export function idWithoutSite(type: ItemBox["type"], idTmdb: number): string {
+  return `tmdb-${type === "movie" ? "movie" : "tv"}-${idTmdb}`;
+}
+
 /** Under this id watch progress and history are kept. */
 export function progressItemId(item: ItemBox): string {
   if (item.type !== "episode" || item.id.includes("||")) return item.id;
