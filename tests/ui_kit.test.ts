@@ -174,6 +174,26 @@ test("rows remember their card, and a card that goes away leaves the focus to it
   await page.close();
 });
 
+test("from a control that floats over the edge of a row, the way leads into that row", async () => {
+  const page = await openGallery("controls");
+  await page.evaluate(() => {
+    const at = (box: string) => `style="position: fixed; box-sizing: border-box; ${box}"`;
+    document.body.innerHTML = `
+      <main data-focus-group="last" ${at("inset: 0")}>
+        <button data-key="tab" ${at("inset: 0 auto auto 0")}></button>
+        <div data-focus-group="last" ${at("inset: 400px 0 auto; height: 300px")}>
+          <button data-key="card" ${at("right: 100px; top: 400px; width: 300px; height: 300px")}></button>
+        </div>
+      </main>
+      <button data-key="floating" ${at("right: 20px; top: 660px; width: 150px; height: 100px")}></button>`;
+  });
+  for (const key of ["ArrowUp", "ArrowLeft"]) {
+    await page.locator("[data-key=floating]").focus();
+    await press(page, key, "card");
+  }
+  await page.close();
+});
+
 test("a page that still loads has the focus beside its list, then in it; never in the menu, nor against the viewer", async () => {
   const page = await openGallery("controls", true);
   const load = (view: string) =>

@@ -89,12 +89,18 @@ function entriesOf(group: Element): HTMLElement[] {
   return [...entries];
 }
 
-/** A control that floats over a group has the group's parts around it. */
+/** A control that floats over a group, if only over its edge, has the group's parts around it. */
 function partsBelow(box: Box, entry: HTMLElement): HTMLElement[] {
-  const { left, top, right, bottom } = boxOf(entry);
-  const isBelow = left <= box.left && top <= box.top && right >= box.right && bottom >= box.bottom;
-  if (!isBelow || !entry.matches(groupSelector)) return [entry];
+  if (!entry.matches(groupSelector) || sharedPart(box, boxOf(entry)) < 1 / 4) return [entry];
   return entriesOf(entry).flatMap((part) => partsBelow(box, part));
+}
+
+/** How much of the box lies in the frame: 0 to 1. */
+function sharedPart(box: Box, frame: Box): number {
+  const width = Math.min(box.right, frame.right) - Math.max(box.left, frame.left);
+  const height = Math.min(box.bottom, frame.bottom) - Math.max(box.top, frame.top);
+  const area = (box.right - box.left) * (box.bottom - box.top);
+  return (Math.max(width, 0) * Math.max(height, 0)) / area;
 }
 
 function enter(entry: HTMLElement, from: Box, direction: Direction, isToStart: boolean): HTMLElement | null {
