@@ -4,6 +4,7 @@ import { platform, setPlatform } from "../platform/index.ts";
 import { createTestPlatform, type TestPlatform } from "../platform/testing/index.ts";
 import { put, removeAll } from "../services/registry.ts";
 import { setLogSink } from "../shared/log.ts";
+import { overlays, showDialog } from "../ui_kit/index.ts";
 import { AdsManager } from "./ads_manager.ts";
 import { readAdsSettings } from "./configuration/ads_settings.ts";
 import { selectDeviceAdsConfig } from "./configuration/device_ads_config.ts";
@@ -37,11 +38,13 @@ async function managerWith(config: Record<string, unknown>) {
   return { manager, show };
 }
 
-test("without a configuration every page opens at once and nothing shows", async () => {
+test("without a configuration every page opens at once, under no dialog, and nothing shows", async () => {
   const manager = new AdsManager({ isTv: false, isPlaying: () => false });
   await manager.configureAds(null);
+  showDialog({ title: () => "Exit?" });
   await manager.navigateWithInterstitial({ route: "/details/1", screen: "details", arguments: null, kind: "toNamed" });
   expect(navigator.currentRoute.value).toBe("/details/1");
+  expect(overlays.isAnyOpen.value).toBe(false);
   expect([manager.showPlacement("details"), manager.isBannerEnabled("details")]).toEqual([false, false]);
 });
 

@@ -3,6 +3,7 @@ import { find } from "../services/registry.ts";
 import { isJsonObject, type JsonObject } from "../shared/json/ordered_json.ts";
 import { errorText, log } from "../shared/log.ts";
 import type { ItemBox } from "../shared/messages/index.ts";
+import { overlays } from "../ui_kit/index.ts";
 import { AdIdManager } from "./configuration/ad_id_manager.ts";
 import { type AdsSettings, readAdsSettings } from "./configuration/ads_settings.ts";
 import { selectDeviceAdsConfig } from "./configuration/device_ads_config.ts";
@@ -178,10 +179,15 @@ export class AdsManager {
 function openPage({ route, arguments: args }: RouteRequest, isTv: boolean): void {
   const navigator = find("navigator");
   const isTitle = (name = "") => name.startsWith("/details/");
-  if (route === "/back") navigator.back();
-  else if (route === navigator.currentRoute.peek()) return;
+  if (route === "/back") {
+    navigator.back();
+    return;
+  }
+  // They would lie over the page
+  overlays.closeAll();
+  if (route === navigator.currentRoute.peek()) return;
   // With a remote control the way back would be long
-  else if (isTv && isTitle(route) && isTitle(navigator.pages.peek().at(-1)?.name)) void navigator.offNamed(route, args);
+  if (isTv && isTitle(route) && isTitle(navigator.pages.peek().at(-1)?.name)) void navigator.offNamed(route, args);
   else void navigator.toNamed(route, args);
 }
 

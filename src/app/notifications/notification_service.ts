@@ -4,7 +4,7 @@ import { find } from "../../services/registry.ts";
 import { detailsRoutePath } from "../../shared/items/index.ts";
 import { jsonText } from "../../shared/json/ordered_json.ts";
 import { errorText, log } from "../../shared/log.ts";
-import { overlays, pick } from "../../ui_kit/index.ts";
+import { pick } from "../../ui_kit/index.ts";
 import { type NotificationTarget, parseNotificationPayload, parseNotificationTarget } from "./notification_target.ts";
 
 declare module "../../services/registry.ts" {
@@ -92,7 +92,6 @@ export class NotificationService {
       return;
     }
     const { item } = target;
-    overlays.closeAll();
     await find("adsManager").navigateWithInterstitial({
       route: detailsRoutePath(item.id),
       screen: "details",

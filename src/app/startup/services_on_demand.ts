@@ -4,6 +4,8 @@ let coming: Promise<void> | null = null;
 
 /** Brings the services that the first screen does without. Every other page waits for them. */
 export function laterServices(): Promise<void> {
+  // At once: a key pressed right after the one that opens a page is meant for that page
+  if (findOrNull("mediaActionsService")) return Promise.resolve();
   coming ??= bring().finally(() => {
     coming = null;
   });
@@ -12,7 +14,7 @@ export function laterServices(): Promise<void> {
 
 async function bring(): Promise<void> {
   const { startLaterServices } = await import("./later_services.ts");
-  if (!findOrNull("mediaActionsService")) startLaterServices();
+  startLaterServices();
 }
 
 /** Loads a page together with them. */
