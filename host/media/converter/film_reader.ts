@@ -43,7 +43,7 @@ export class FilmReader {
   #earlierMs = 0;
   #order = new PacketOrder([], 0);
   #hasEnded = false;
-  /** The latest packet of the first stream. */
+  /** The latest packet, also when it wasn't wanted: sound may go on long after the last picture. */
   #reachedMs = 0;
   /** It has to be opened anew. */
   #isBroken = false;
@@ -162,10 +162,7 @@ export class FilmReader {
   #pass(packet: Packet): void {
     const timeMs = this.#timeOf(packet, "dts");
     if (timeMs === null) return;
-    if (packet.streamIndex === this.#streams[0]!.index) {
-      this.#reachedMs = timeMs;
-      this.#observer?.passed(timeMs);
-    }
+    if (packet.streamIndex === this.#streams[0]!.index) this.#observer?.passed(timeMs);
     this.#order.add(packet.clone()!, timeMs);
   }
 
@@ -173,7 +170,11 @@ export class FilmReader {
   async #read(): Promise<Packet | null> {
     for (;;) {
       const packet = await this.#input.read();
-      if (packet === null || this.#clocks.has(packet.streamIndex)) return packet;
+      if (packet === null) return null;
+      if (this.#clocks.has(packet.streamIndex)) {
+        this.#reachedMs = Math.max(this.#reachedMs, this.#timeOf(packet, "dts") ?? 0);
+        return packet;
+      }
       this.#observer?.packet(packet);
     }
   }
