@@ -5,6 +5,7 @@ import { createServer as createHttpServer } from "node:http";
 import { type AddressInfo, connect, createServer, type Socket } from "node:net";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
+import { pathToFileURL } from "node:url";
 import type { Page } from "playwright-core";
 import sharp from "sharp";
 import { beforeAll, expect, inject, test } from "vitest";
@@ -68,6 +69,24 @@ const moving = { frames: expect.toSatisfy((frames) => frames > 20), loudness: ex
 test("a stream that only its own page may play has picture and sound", async () => {
   const headers = { Referer: "https://cine.lumora.example/" };
   expect(await watch(`${sample}/media/guarded/master.m3u8`, { headers, formatHint: "hls" })).toMatchObject(moving);
+  await end();
+});
+
+test("a playlist in a file plays, with what lies beside it and what it names in the web", async () => {
+  const folder = join(app.dataDir, "downloads", "mi película #1");
+  await mkdir(folder, { recursive: true });
+  const copy = async (name: string, base: string, file: string) => {
+    const playlist = await (await fetch(new URL(name, base))).text();
+    const inWeb = (address: string) => new URL(address, new URL(name, base)).href;
+    const whole = playlist
+      .replace(/^[^#\s].*$/gm, (line) => (line === "video-480/index.m3u8" ? "imagen%20480.m3u8" : inWeb(line)))
+      .replace(/(?<=URI=")[^"]+/g, inWeb);
+    await writeFile(join(folder, file), whole);
+  };
+  await copy("master.m3u8", `${sample}/media/adaptive/`, "película.m3u8");
+  await copy("video-480/index.m3u8", `${sample}/media/adaptive/`, "imagen 480.m3u8");
+  const address = pathToFileURL(join(folder, "película.m3u8")).href;
+  expect(await watch(address, { formatHint: "hls" })).toMatchObject(moving);
   await end();
 });
 

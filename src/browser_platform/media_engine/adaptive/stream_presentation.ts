@@ -36,9 +36,11 @@ let library: Promise<typeof shaka> | null = null;
 /** Fetches the player library; early, so that the first stream doesn't wait for it. */
 export function loadStreamLibrary(): Promise<typeof shaka> {
   library ??= import("shaka-player/dist/shaka-player.compiled-es2021.js").then(
-    (module) => {
-      module.default.polyfill.installAll();
-      return module.default;
+    ({ default: shaka }) => {
+      shaka.polyfill.installAll();
+      // Each request goes to the host in the end, but the library first looks at the address that a playlist has
+      shaka.net.NetworkingEngine.registerScheme("file", shaka.net.HttpFetchPlugin.parse, undefined, true);
+      return shaka;
     },
     (error) => {
       library = null;
