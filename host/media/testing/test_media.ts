@@ -37,6 +37,8 @@ export type TestMedia = {
   size?: string;
   video: { codec: "libx264" | "libx265"; options?: Record<string, string | number> };
   audio: { codec: "aac" | "ac3" | "dca"; language: string }[];
+  /** As long as the picture when left out. */
+  soundSeconds?: number;
   /** How often the film of so many seconds comes after itself; once when left out. */
   repeats?: number;
   /** Texts that show for a second each, one every two seconds. */
@@ -72,7 +74,7 @@ export async function makeTestMedia(media: TestMedia): Promise<string> {
   ];
   if (media.turned) tracks[0]!.parameters.addCodedSideData(AV_PKT_DATA_DISPLAYMATRIX, QUARTER_TURN);
   for (const [index, { codec, language }] of media.audio.entries()) {
-    const sound = `sine=f=${440 * (index + 1)}:r=48000:d=${media.seconds}`;
+    const sound = `sine=f=${440 * (index + 1)}:r=48000:d=${media.soundSeconds ?? media.seconds}`;
     tracks.push({ ...(await encodeTrack(sound, codec, codec === "dca" ? { strict: -2, b: 512_000 } : {})), language });
   }
   const starts = Array.from({ length: Math.floor(media.seconds / 2) }, (_, index) => index * 2000 + 500);
