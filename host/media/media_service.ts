@@ -7,6 +7,7 @@ import type {
   RenewalOutcome,
   SourceDescription,
 } from "../../src/shared/media_service/index.ts";
+import { dashType, hlsType } from "../../src/shared/playlist_types.ts";
 import { isRefusedStatus } from "../../src/shared/refused_status.ts";
 import { byteReaderFor, totalLength } from "./byte_reader.ts";
 import { SpareProcess } from "./converter/spare_process.ts";
@@ -33,10 +34,9 @@ export type MediaServiceOptions = {
   findOther?: FindOther;
 };
 
-const HLS_TYPE = "application/vnd.apple.mpegurl";
 const DIRECT_TYPES: Record<string, string> = {
-  hls: HLS_TYPE,
-  dash: "application/dash+xml",
+  hls: hlsType,
+  dash: dashType,
   webm: "video/webm",
   mp3: "audio/mpeg",
   ogg: "audio/ogg",

@@ -7,6 +7,7 @@ import type { MediaVolume } from "../platform/media_volume.ts";
 import { Bars } from "../player/controls/bars.ts";
 import type { ControlledPlayer } from "../player/controls/controlled_player.ts";
 import { Scrubber } from "../player/controls/seek/scrubber.ts";
+import { appName } from "../shared/app_name.ts";
 import { errorText, log } from "../shared/log.ts";
 import type {
   NativeCommandName,
@@ -281,7 +282,7 @@ export class NativePlayer implements ControlledPlayer {
     // Names only: addresses and headers are secret
     console.debug(`[Native player] ${method}: ${Object.keys(launch).join(", ")}`);
     this.#launch.value = launch;
-    this.window.setTitle(launch.title || "Lumora");
+    this.window.setTitle(launch.title || appName);
     this.announced.reset(launch);
     this.#interruption.forget();
     this.scrubber.forget();

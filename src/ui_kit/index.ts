@@ -75,7 +75,7 @@ export { SubtitleLayer } from "./subtitles/subtitle_layer.tsx";
 export { type SubtitleStyle, standardStyle } from "./subtitles/subtitle_style.ts";
 export * from "./texts/app_localizations.ts";
 export { type DatePattern, formatDate } from "./texts/dates.ts";
-export { ExplainedError, reasonText } from "./texts/reason_text.ts";
+export { ExplainedError, reasonText, refusalText } from "./texts/reason_text.ts";
 export { noEpisodesText, seasonName } from "./texts/season_texts.ts";
 export type { AppTheme, ThemePair } from "./theme/app_theme.ts";
 export { buildPresetTheme } from "./theme/app_theme.ts";

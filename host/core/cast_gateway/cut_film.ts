@@ -1,7 +1,7 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
+import { hlsType } from "../../../src/shared/playlist_types.ts";
 import type { FilmPieces } from "../../media/index.ts";
 import { type ExposedFilm, sendText } from "./exposed_film.ts";
-import { hlsType } from "./hls/hls_film.ts";
 
 /** A film whose container the receiver can't read, as HLS. Its pieces are made when they are asked for. */
 export class CutFilm implements ExposedFilm {

@@ -1,6 +1,7 @@
 import { open } from "node:fs/promises";
 import { extname } from "node:path";
 import type { Readable } from "node:stream";
+import { dashType, hlsType } from "../../../src/shared/playlist_types.ts";
 import { parseRange } from "../../web/byte_range.ts";
 import { MediaFault } from "../media_fault.ts";
 
@@ -18,8 +19,8 @@ const TYPES: Record<string, string> = {
   ".webm": "video/webm",
   ".mkv": "video/x-matroska",
   ".ts": "video/mp2t",
-  ".m3u8": "application/vnd.apple.mpegurl",
-  ".mpd": "application/dash+xml",
+  ".m3u8": hlsType,
+  ".mpd": dashType,
   ".mp3": "audio/mpeg",
   ".m4a": "audio/mp4",
   ".aac": "audio/aac",

@@ -4,6 +4,7 @@ import type { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { isHls } from "../../../src/shared/hls/hls_lines.ts";
 import type { SourceDescription } from "../../../src/shared/media_service/index.ts";
+import { dashType, hlsType } from "../../../src/shared/playlist_types.ts";
 import { isRefusedStatus } from "../../../src/shared/refused_status.ts";
 import { totalLength } from "../byte_reader.ts";
 import { MediaFault } from "../media_fault.ts";
@@ -206,7 +207,7 @@ export class Relay {
         missing.learnPlaylist(url, playlist);
         const text = playlistForConverter(playlist);
         // Its reader goes by the name else, and many have none that says what they are
-        const type = isHls(text) ? "application/vnd.apple.mpegurl" : "application/dash+xml";
+        const type = isHls(text) ? hlsType : dashType;
         response.writeHead(200, { "content-type": type, "content-length": Buffer.byteLength(text) }).end(text);
         return;
       }

@@ -1,4 +1,5 @@
 import type { MediaInfo } from "../../shared/media_service/index.ts";
+import { dashType, hlsType } from "../../shared/playlist_types.ts";
 import type { CueSource } from "../../shared/subtitles/cue_source.ts";
 import { StreamPresentation } from "./adaptive/stream_presentation.ts";
 import { ConvertedPresentation } from "./converted_presentation.ts";
@@ -24,7 +25,6 @@ export type OpenMediumOptions = {
   onUnfit(): Promise<void>;
 };
 
-const MIME_TYPES = { hls: "application/vnd.apple.mpegurl", dash: "application/dash+xml" } as const;
 const BROWSER_FILES = /^(mp4|m4v|webm|mp3|m4a|aac|ogg|oga|opus|flac|wav)$/;
 
 let lastOwner = 0;
@@ -198,7 +198,7 @@ export class OpenMedium {
   async #tryAs(format: "hls" | "dash" | "file", startMs: number): Promise<boolean> {
     try {
       if (format === "file") await this.#openFile(startMs);
-      else await this.#openPlaylist(MIME_TYPES[format], startMs);
+      else await this.#openPlaylist(format === "hls" ? hlsType : dashType, startMs);
       return true;
     } catch (error) {
       this.#throwIfClosed();

@@ -1,9 +1,8 @@
 import type { CastMediaRequest } from "../../cast/models/cast_media_request.ts";
 import type { InfoMedia } from "../../content_engine/options/info_media.ts";
 import type { TarvixDataSource } from "../../player/sources/data_source.ts";
+import { dashType, hlsType } from "../../shared/playlist_types.ts";
 
-export const hls = "application/vnd.apple.mpegurl";
-export const dash = "application/dash+xml";
 const mp4 = "video/mp4";
 
 /** Of films that are one file; those of another extension are taken for MP4. */
@@ -19,7 +18,7 @@ const mimeOfFile: Readonly<Record<string, string>> = {
 };
 
 /** Playlists are also served as text files. */
-const mimeOfAddress: Readonly<Record<string, string>> = { ...mimeOfFile, m3u8: hls, txt: hls, mpd: dash };
+const mimeOfAddress: Readonly<Record<string, string>> = { ...mimeOfFile, m3u8: hlsType, txt: hlsType, mpd: dashType };
 
 /** Of a local file or one in a torrent, which is never a playlist. */
 export function castMimeForExtension(extension: string): string {
@@ -37,24 +36,24 @@ export function mimeTypeForOption({ url, videoFormat, videoExtension }: InfoMedi
   const extension = videoExtension?.toLowerCase();
   const path = pathOf(url ?? "");
   const is = (wanted: string) => extension === wanted || path.endsWith(`.${wanted}`);
-  if (videoFormat === "hls") return hls;
-  if (videoFormat === "dash") return dash;
-  if (is("m3u8") || path.endsWith(".txt")) return hls;
-  if (is("mpd")) return dash;
+  if (videoFormat === "hls") return hlsType;
+  if (videoFormat === "dash") return dashType;
+  if (is("m3u8") || path.endsWith(".txt")) return hlsType;
+  if (is("mpd")) return dashType;
   if (is("mkv")) return "video/x-matroska";
   return is("webm") ? "video/webm" : mp4;
 }
 
 export function mimeTypeForDataSource({ url, videoFormat, videoExtension }: TarvixDataSource): string {
-  if (videoFormat === "hls") return hls;
-  if (videoFormat === "dash") return dash;
+  if (videoFormat === "hls") return hlsType;
+  if (videoFormat === "dash") return dashType;
   return find(mimeOfAddress, videoExtension?.toLowerCase() ?? castExtensionOf(url, url));
 }
 
 export function isHlsRequest({ url, mimeType, streamFormat }: CastMediaRequest): boolean {
   const format = streamFormat?.trim().toLowerCase();
   const type = mimeType.trim().toLowerCase();
-  if (format === "dash" || type === dash) return false;
+  if (format === "dash" || type === dashType) return false;
   return format === "hls" || type.includes("mpegurl") || /\.(m3u8|txt)$/.test(pathOf(url ?? ""));
 }
 

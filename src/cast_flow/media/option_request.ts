@@ -2,9 +2,10 @@ import { type CastHttpMode, type CastMediaRequest, requiresGateway } from "../..
 import type { InfoMedia } from "../../content_engine/options/info_media.ts";
 import type { SourceRenewalService } from "../../content_engine/sources/source_renewal.ts";
 import { fnv1a64Hex } from "../../shared/fnv_hash.ts";
+import { dashType, hlsType } from "../../shared/playlist_types.ts";
 import { subtitleFileForUri } from "../../shared/subtitles/files/subtitle_file_names.ts";
 import { isServedHere, parseMediaUri } from "./media_uri.ts";
-import { dash, hls, mimeTypeForOption } from "./mime_types.ts";
+import { mimeTypeForOption } from "./mime_types.ts";
 import { castSubtitlesFromOption } from "./subtitle_tracks.ts";
 
 const signingParameters = new Set([
@@ -43,7 +44,7 @@ function needsGatewayProxy(option: InfoMedia, uri: URL, mimeType: string): boole
   return (
     option.castProxy ??
     (option.renewal !== null ||
-      mimeType === hls ||
+      mimeType === hlsType ||
       option.isCaducable === true ||
       [...uri.searchParams.keys()].some((name) => signingParameters.has(name.toLowerCase())) ||
       uri.pathname.split("/").some((part) => part.length >= signatureLength))
@@ -62,7 +63,7 @@ export function buildCastRequest(
   const mimeType = mimeTypeForOption(option);
   const headers = Object.fromEntries(option.headers ?? []);
   // The torrent engine serves whole films, to everybody
-  const isPlain = mimeType !== hls && mimeType !== dash && Object.keys(headers).length === 0;
+  const isPlain = mimeType !== hlsType && mimeType !== dashType && Object.keys(headers).length === 0;
   const kind = isFile ? "localFile" : isServedHere(uri) && isPlain ? "torrent" : "remote";
   return {
     mediaId: `${progressId ?? "cast-unknown"}-${fnv1a64Hex(source)}`,
@@ -105,7 +106,7 @@ export function canRetryHlsDirectly(option: InfoMedia, request: CastMediaRequest
     option.castProxy !== true &&
     request.kind === "remote" &&
     !isServedHere(parseMediaUri(request.url ?? "")) &&
-    request.mimeType === hls &&
+    request.mimeType === hlsType &&
     requiresGateway(request)
   );
 }

@@ -6,11 +6,12 @@ import { find } from "../../services/registry.ts";
 import { fnv1a64Hex } from "../../shared/fnv_hash.ts";
 import { progressItemId } from "../../shared/items/index.ts";
 import { errorText, log } from "../../shared/log.ts";
+import { dashType, hlsType } from "../../shared/playlist_types.ts";
 import { webAddress } from "../../shared/web_address.ts";
 import { pick } from "../../ui_kit/index.ts";
 import type { LocalFileCast, TorrentCast } from "../cast_session_controller.ts";
 import { isServedHere } from "../media/media_uri.ts";
-import { castExtensionOf, castMimeForExtension, dash, hls, mimeTypeForDataSource } from "../media/mime_types.ts";
+import { castExtensionOf, castMimeForExtension, mimeTypeForDataSource } from "../media/mime_types.ts";
 import type { CastAttempt, CastKind } from "./cast_attempts.ts";
 import {
   fileTooLateText,
@@ -159,7 +160,7 @@ export class DirectCast {
         streamFormat: videoFormat ?? videoExtension ?? castExtensionOf(url, title),
         headers: Object.fromEntries(headers ?? []),
         skipSsl: skipSsl ?? false,
-        forceGateway: mimeType === hls || mimeType === dash || isServedHere(address),
+        forceGateway: mimeType === hlsType || mimeType === dashType || isServedHere(address),
         metadata: { source: "open-content", isLive: liveStream },
       });
       await sourceCheck.check({

@@ -205,10 +205,7 @@ export class VlcPlayback implements PlayedMedium {
       this.#session.fail(
         pick(
           "VLC no pudo reproducir este video: terminó antes de que se conociera su duración o llegara la imagen.",
-          pick(
-            "VLC no pudo reproducir este video: terminó antes de que llegara la imagen o se conociera su duración.",
-            "VLC could not play this media: playback ended before the stream duration or video frames became available.",
-          ),
+          "VLC could not play this media: playback ended before the stream duration or video frames became available.",
         ),
       );
     }

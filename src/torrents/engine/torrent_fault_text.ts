@@ -1,7 +1,7 @@
 import { errorText } from "../../shared/log.ts";
-import { pick, reasonText } from "../../ui_kit/index.ts";
+import { pick, reasonText, refusalText } from "../../ui_kit/index.ts";
 
-const noSpace = () => pick("No hay espacio suficiente en el dispositivo.", "There isn't enough space on the device.");
+const noSpace = () => refusalText("no_space");
 const damaged = () => pick("El archivo torrent está dañado.", "The torrent file is damaged.");
 
 /** Those whose English is the message itself. */
@@ -32,8 +32,7 @@ const faults: Readonly<Record<string, (message: string) => string>> = {
   "Torrent metadata request returned HTTP 404": noTorrent,
   "Torrent metadata request returned HTTP": () =>
     pick("El servidor no entregó el torrent.", "The server didn't deliver the torrent."),
-  "Timed out downloading torrent metadata": () =>
-    pick("El servidor no respondió a tiempo.", "The server didn't answer in time."),
+  "Timed out downloading torrent metadata": () => refusalText("timeout"),
   "SAF permission required": folderRefused,
   "unable to finalize SAF download": folderRefused,
   "There is not enough space for the torrent cache.": noSpace,

@@ -2,12 +2,11 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import { dashStart } from "../../../../src/shared/dash/dash_start.ts";
 import { withPlainNames } from "../../../../src/shared/dash/plain_names.ts";
 import type { RenewalOutcome } from "../../../../src/shared/media_service/index.ts";
+import { dashType } from "../../../../src/shared/playlist_types.ts";
 import { type ExposedFilm, noFormats, sendText } from "../exposed_film.ts";
 import type { FilmParts } from "../film_parts.ts";
 import type { PlaylistText } from "../hls/hls_film.ts";
 import { manifestForReceiver } from "./manifest.ts";
-
-const dashType = "application/dash+xml";
 
 interface DashFilmOptions {
   /** Path under which the receiver finds the film. It ends with a slash. */

@@ -2,14 +2,13 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import { isHls } from "../../../../src/shared/hls/hls_lines.ts";
 import { type HlsPlaylist, isHlsMaster, readHls } from "../../../../src/shared/hls/read_hls.ts";
 import type { RenewalOutcome } from "../../../../src/shared/media_service/index.ts";
+import { hlsType } from "../../../../src/shared/playlist_types.ts";
 import { type ExposedFilm, type SegmentFormats, sendText } from "../exposed_film.ts";
 import type { FilmParts } from "../film_parts.ts";
 import { GatewayFailure } from "../gateway_failure.ts";
 import type { OriginText } from "../origin.ts";
 import { masterForReceiver, playlistsOfMaster, type TrackChoice } from "./master_playlist.ts";
 import { mediaForReceiver, type ReceiverPlaylist } from "./media_playlist.ts";
-
-export const hlsType = "application/vnd.apple.mpegurl";
 
 /** What a playlist of that source says. */
 export interface PlaylistText {
