@@ -9,7 +9,7 @@ import { relayRequest } from "./channels/http/relay_route.ts";
 import { createChannels } from "./channels/index.ts";
 import { attachMediaChannel } from "./channels/media.ts";
 import { readPackageFacts } from "./channels/package_facts.ts";
-import { createHostCore } from "./core/index.ts";
+import { createHostCore } from "./host_core.ts";
 import { FilmStills } from "./media/film_stills.ts";
 import { createMediaService } from "./media/index.ts";
 import { isOwnAddress } from "./server/doors.ts";

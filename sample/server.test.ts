@@ -3,8 +3,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import sharp from "sharp";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
-import { verifySignedDocument } from "../host/core/signed_document.ts";
 import { ratingOnPage } from "../host/core/titles/page_rating.ts";
+import { verifySignedDocument } from "../host/web/signed_document.ts";
 import { titles } from "./catalogue/titles.ts";
 import { type SampleWorld, startSampleWorld } from "./server.ts";
 

@@ -9,11 +9,11 @@ import { type AdsSettings, readAdsSettings } from "./configuration/ads_settings.
 import { selectDeviceAdsConfig } from "./configuration/device_ads_config.ts";
 import { AdsMediator } from "./mediator/ads_mediator.ts";
 import type { AdNetwork } from "./networks/ad_events.ts";
-import { hostAdSdk } from "./networks/host_ad_sdk.ts";
 import { InterstitialPacer } from "./placements/interstitial_pacer.ts";
 import { LaunchAdState } from "./placements/launch_ad_state.ts";
 import { consumeFirstLaunch, keepLaunchHold, releaseLaunchHold } from "./placements/launch_hold.ts";
 import { nextInterstitialEvent } from "./placements/next_interstitial_event.ts";
+import { hostAdSdk } from "./views/host_ad_sdk.ts";
 
 declare module "../services/registry.ts" {
   interface Services {

@@ -4,7 +4,7 @@ import type { EventStream } from "../cast/models/cast_protocol_controller.ts";
 import type { CastSessionState } from "../cast/models/cast_session_state.ts";
 import type { UniversalCastController } from "../cast/universal/universal_cast_controller.ts";
 import type { InfoMedia } from "../content_engine/options/info_media.ts";
-import type { TarvixDataSource } from "../player/sources/data_source.ts";
+import type { TarvixDataSource } from "../player_kit/sources/data_source.ts";
 import type { ItemBox } from "../shared/messages/index.ts";
 import type { CastGateway } from "./gateway/cast_gateway.ts";
 import type {

@@ -4,9 +4,9 @@ import { hearMediaKeys } from "../browser_platform/media_engine/media_keys.ts";
 import type { MediaServiceClient } from "../browser_platform/media_engine/media_service_client.ts";
 import type { Medium } from "../browser_platform/media_engine/medium.ts";
 import type { MediaVolume } from "../platform/media_volume.ts";
-import { Bars } from "../player/controls/bars.ts";
-import type { ControlledPlayer } from "../player/controls/controlled_player.ts";
-import { Scrubber } from "../player/controls/seek/scrubber.ts";
+import { Bars } from "../player_kit/controls/bars.ts";
+import type { ControlledPlayer } from "../player_kit/controls/controlled_player.ts";
+import { Scrubber } from "../player_kit/controls/scrubber.ts";
 import { appName } from "../shared/app_name.ts";
 import { errorText, log } from "../shared/log.ts";
 import type {

@@ -1,5 +1,5 @@
 import type { ComponentChildren } from "preact";
-import type { TarvixControlsConfiguration } from "../player/configuration/controls_configuration.ts";
+import type { TarvixControlsConfiguration } from "../page_player/configuration/controls_configuration.ts";
 import type { TarvixTorrentFile } from "../shared/torrent_status.ts";
 
 export interface TorrentFileQuestion {

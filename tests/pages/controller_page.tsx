@@ -1,12 +1,15 @@
 import { render } from "preact";
-import { defaultPlayerConfiguration } from "../../src/player/configuration/player_configuration.ts";
-import { TarvixController } from "../../src/player/controller/tarvix_controller.ts";
-import { TarvixControllerProvider } from "../../src/player/controller/views/controller_provider.tsx";
-import { TarvixPlayer } from "../../src/player/controller/views/tarvix_player.tsx";
-import { defaultBuffering } from "../../src/player/sources/buffering.ts";
-import { createDataSource, type TarvixDataSource } from "../../src/player/sources/data_source.ts";
-import { audioTracksFromMaps } from "../../src/player/tracks/audio_matching.ts";
-import { parseEmbeddedSubtitleTracks, sourceFromEmbeddedTrack } from "../../src/player/tracks/embedded_subtitles.ts";
+import { defaultPlayerConfiguration } from "../../src/page_player/configuration/player_configuration.ts";
+import { TarvixController } from "../../src/page_player/controller/tarvix_controller.ts";
+import { TarvixControllerProvider } from "../../src/page_player/frame/picture/controller_provider.tsx";
+import { TarvixPlayer } from "../../src/page_player/frame/picture/tarvix_player.tsx";
+import { defaultBuffering } from "../../src/player_kit/sources/buffering.ts";
+import { createDataSource, type TarvixDataSource } from "../../src/player_kit/sources/data_source.ts";
+import { audioTracksFromMaps } from "../../src/player_kit/tracks/audio_matching.ts";
+import {
+  parseEmbeddedSubtitleTracks,
+  sourceFromEmbeddedTrack,
+} from "../../src/player_kit/tracks/embedded_subtitles.ts";
 import { Stage } from "./player_page.ts";
 
 export { connect } from "./player_page.ts";

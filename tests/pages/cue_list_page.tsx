@@ -1,4 +1,4 @@
-import { SubtitleCueList } from "../../src/player/subtitles/cue_list/subtitle_cue_list.tsx";
+import { SubtitleCueList } from "../../src/player_kit/subtitles/cue_list/subtitle_cue_list.tsx";
 import { CancelButton, pick, showDialog } from "../../src/ui_kit/index.ts";
 
 const sayings = [

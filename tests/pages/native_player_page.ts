@@ -1,8 +1,8 @@
 import { openPagePlatform, type PagePlatform } from "../../src/browser_platform/page_platform.ts";
 import { addNativePlayerChannel } from "../../src/native_player/native_player_channel.ts";
 import { setPlatform } from "../../src/platform/index.ts";
-import { defaultBuffering } from "../../src/player/sources/buffering.ts";
-import { createDataSource } from "../../src/player/sources/data_source.ts";
+import { defaultBuffering } from "../../src/player_kit/sources/buffering.ts";
+import { createDataSource } from "../../src/player_kit/sources/data_source.ts";
 import { buildLaunchRequest, launchRequestToMap } from "../../src/player_screen/native/launch_request.ts";
 import { channelNames } from "../../src/shared/channel_names.ts";
 import type { Caller } from "../../src/shared/channels/index.ts";

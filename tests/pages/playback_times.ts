@@ -1,9 +1,9 @@
 import { render } from "preact";
-import { defaultPlayerConfiguration } from "../../src/player/configuration/player_configuration.ts";
-import { TarvixController } from "../../src/player/controller/tarvix_controller.ts";
-import { defaultBuffering } from "../../src/player/sources/buffering.ts";
-import { createDataSource } from "../../src/player/sources/data_source.ts";
-import { VideoController } from "../../src/player/video/video_controller.ts";
+import { defaultPlayerConfiguration } from "../../src/page_player/configuration/player_configuration.ts";
+import { TarvixController } from "../../src/page_player/controller/tarvix_controller.ts";
+import { VideoController } from "../../src/page_player/engines/video_controller.ts";
+import { defaultBuffering } from "../../src/player_kit/sources/buffering.ts";
+import { createDataSource } from "../../src/player_kit/sources/data_source.ts";
 
 export { connect } from "./player_page.ts";
 

@@ -1,8 +1,8 @@
 import { render } from "preact";
 import { openPagePlatform } from "../../src/browser_platform/page_platform.ts";
+import { VideoController } from "../../src/page_player/engines/video_controller.ts";
 import { type Platform, setPlatform } from "../../src/platform/index.ts";
-import { defaultBuffering } from "../../src/player/sources/buffering.ts";
-import { VideoController } from "../../src/player/video/video_controller.ts";
+import { defaultBuffering } from "../../src/player_kit/sources/buffering.ts";
 
 /** Playback calls in the order in which they crossed the channel, without questions for the position. */
 export const calls: string[] = [];

@@ -1,7 +1,10 @@
-import { readSubtitleFileBytes } from "../../src/player/subtitles/import/import_subtitles.ts";
-import type { TarvixSubtitlesSource } from "../../src/player/subtitles/subtitle_source.ts";
-import { memorySubtitleSource } from "../../src/player/subtitles/subtitle_source.ts";
-import { parseEmbeddedSubtitleTracks, sourceFromEmbeddedTrack } from "../../src/player/tracks/embedded_subtitles.ts";
+import type { TarvixSubtitlesSource } from "../../src/player_kit/sources/subtitle_source.ts";
+import { memorySubtitleSource } from "../../src/player_kit/sources/subtitle_source.ts";
+import { readSubtitleFileBytes } from "../../src/player_kit/subtitles/import/import_subtitles.ts";
+import {
+  parseEmbeddedSubtitleTracks,
+  sourceFromEmbeddedTrack,
+} from "../../src/player_kit/tracks/embedded_subtitles.ts";
 import { Watching } from "./controller_page.tsx";
 
 export { connect } from "./player_page.ts";

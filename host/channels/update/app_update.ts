@@ -16,12 +16,12 @@ import { unzip } from "fflate";
 import type { AppUpdateCalls } from "../../../src/shared/channels/app_update.ts";
 import type { Handlers } from "../../../src/shared/channels/index.ts";
 import { errorText } from "../../../src/shared/log.ts";
-import { fetchUpdateEntry } from "../../core/updates/update_entry.ts";
 import { replaceFile, unfinishedName } from "../../storage/replace_file.ts";
 import { pathOfOutsideName, type ResolvePath } from "../allowed_paths.ts";
 import type { ChannelOptions } from "../channel_options.ts";
 import { applicationFolder, readPackageFacts } from "../package_facts.ts";
 import { versionsFolder } from "./installed_version.ts";
+import { fetchUpdateEntry } from "./update_entry.ts";
 
 /**
  * Puts a new version beside the running one; the next start takes it. A package is a ZIP archive of the application's

@@ -1,6 +1,6 @@
 import { errorText } from "../../../src/shared/log.ts";
+import { fetchUpdateEntry, type UpdateSource } from "../../channels/update/update_entry.ts";
 import type { CoreHandlers } from "../core.ts";
-import { fetchUpdateEntry, type UpdateSource } from "./update_entry.ts";
 
 export interface Updates {
   readonly handlers: Pick<CoreHandlers, "AppUpdateMetaReq">;

@@ -5,11 +5,11 @@ import { errorText, log } from "../../shared/log.ts";
 import { AppImage, PillButton } from "../../ui_kit/index.ts";
 import type { AdsMediator } from "../mediator/ads_mediator.ts";
 import type { AdNetwork } from "../networks/ad_events.ts";
-import { hostAdSdk } from "../networks/host_ad_sdk.ts";
 import { within } from "../within.ts";
 import { AdBadge } from "./ad_badge.tsx";
 import { AdChoices } from "./ad_choices.tsx";
 import { type BannerCandidate, buildBannerCandidates } from "./banner_candidates.ts";
+import { hostAdSdk } from "./host_ad_sdk.ts";
 import "./fallback_banner_ad.css";
 
 const timeoutMs = 15_000;

@@ -3,7 +3,7 @@ import { engineConfiguration } from "../../content_engine/startup/engine_configu
 import { find, findOrNull } from "../../services/registry.ts";
 import { appName } from "../../shared/app_name.ts";
 import { appStrings, DocumentIcon, pick, SettingsSection, showToast } from "../../ui_kit/index.ts";
-import { NarrowPage } from "../settings/rows/narrow_page.tsx";
+import { NarrowPage } from "../narrow_page.tsx";
 import type { AppVersionInfo } from "../update/app_version.ts";
 import { type AboutLink, parseAboutConfig } from "./about_config.ts";
 import { AboutLinkTile } from "./about_link_tile.tsx";

@@ -3,7 +3,7 @@ import { type Licence, platform } from "../../platform/index.ts";
 import { find } from "../../services/registry.ts";
 import { appName } from "../../shared/app_name.ts";
 import { ProgressRing, pick } from "../../ui_kit/index.ts";
-import { NarrowPage } from "../settings/rows/narrow_page.tsx";
+import { NarrowPage } from "../narrow_page.tsx";
 import type { AppVersionInfo } from "../update/app_version.ts";
 import "./licence_page.css";
 import { reflowed } from "./reflowed.ts";

@@ -1,9 +1,9 @@
 import { useSignal } from "@preact/signals";
 import { EmptyState, ExpandingSection, HelpIcon, pick, SearchIcon, TextField } from "../../ui_kit/index.ts";
-import { NarrowPage } from "../settings/rows/narrow_page.tsx";
+import { NarrowPage } from "../narrow_page.tsx";
+import { type HelpTopic, helpTopics } from "../tour/help_topics.ts";
 import { findTopics } from "./find_topics.ts";
 import { HelpAction } from "./help_action.tsx";
-import { type HelpTopic, helpTopics } from "./help_topics.ts";
 import "./assistant_sheet.css";
 
 /** Answers questions about the application. */

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { startServices } from "../testing/running_services.ts";
+import { helpTopics } from "../tour/help_topics.ts";
 import { findTopics } from "./find_topics.ts";
-import { helpTopics } from "./help_topics.ts";
 
 test("a question in the user's own words finds its topic", async () => {
   const services = await startServices();

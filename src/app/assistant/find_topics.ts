@@ -1,5 +1,5 @@
 import { withoutDiacritics } from "../../catalogue/service/without_diacritics.ts";
-import type { HelpTopic } from "./help_topics.ts";
+import type { HelpTopic } from "../tour/help_topics.ts";
 
 /** Enough of a word to know it in its other forms. */
 const stemLength = 5;

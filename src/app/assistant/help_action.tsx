@@ -3,7 +3,7 @@ import { findOrNull } from "../../services/registry.ts";
 import { PillButton, pick } from "../../ui_kit/index.ts";
 import type { MainLayoutController } from "../main_layout/main_layout_controller.ts";
 import { startGuidedTour } from "../tour/guided_tour.tsx";
-import type { HelpActionName } from "./help_topics.ts";
+import type { HelpActionName } from "../tour/help_topics.ts";
 
 interface Action {
   readonly label: () => string;

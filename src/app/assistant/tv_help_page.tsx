@@ -1,6 +1,6 @@
 import { useSignal } from "@preact/signals";
 import { FocusTile, PageAppBar, PageScaffold, pick } from "../../ui_kit/index.ts";
-import { helpTopics } from "./help_topics.ts";
+import { helpTopics } from "../tour/help_topics.ts";
 import "./tv_help_page.css";
 
 const topics = helpTopics.filter(({ tvAnswer }) => tvAnswer !== null);

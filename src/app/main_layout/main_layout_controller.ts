@@ -3,8 +3,8 @@ import { find, findOrNull } from "../../services/registry.ts";
 import type { CatalogueSite } from "../../shared/items/index.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { overlays, pick, showToast, TabController } from "../../ui_kit/index.ts";
+import { confirmExit } from "../confirm_exit.ts";
 import { requestFavHistCounts } from "../settings/cache_cleanup_controller.ts";
-import { confirmExit } from "./confirm_exit.ts";
 
 declare module "../../services/registry.ts" {
   interface Services {

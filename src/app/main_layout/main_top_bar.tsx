@@ -1,8 +1,8 @@
 import { CastAction } from "../../cast_flow/views/cast_action.tsx";
 import { find } from "../../services/registry.ts";
 import { ActionButton, ActionGroup, PillButton, pick, RefreshIcon, SearchIcon, TvIcon } from "../../ui_kit/index.ts";
+import { chooseUiMode } from "../settings/choose_ui_mode.tsx";
 import { tourKeyFor } from "../tour/tour_targets.ts";
-import { chooseUiMode } from "./choose_ui_mode.tsx";
 import { SiteSelectorChip } from "./site_picker/site_selector_chip.tsx";
 import "./main_top_bar.css";
 

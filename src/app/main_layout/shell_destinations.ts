@@ -1,6 +1,6 @@
 import type { PageView } from "../../navigation/route_table.ts";
 import { BookmarkIcon, HomeIcon, type Icon, pick, TuneIcon, VideoLibraryIcon } from "../../ui_kit/index.ts";
-import { withLaterServices } from "../startup/services_on_demand.ts";
+import { withLaterServices } from "../later_services/services_on_demand.ts";
 import type { TourTarget } from "../tour/tour_targets.ts";
 
 /** One of the top-level pages. Its place in the list is the tab's index. */

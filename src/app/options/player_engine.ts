@@ -3,7 +3,7 @@ import {
   loadEnginePreference,
   saveEnginePreference,
   type TarvixEngine,
-} from "../../player/settings/engine_preference.ts";
+} from "../../player_kit/settings/engine_preference.ts";
 
 /** What the settings offer; the other engines are only reached by the player itself. */
 export const offeredPlayerEngines: readonly TarvixEngine[] = ["auto", "media3"];

@@ -2,7 +2,7 @@ import { type ReadonlySignal, signal } from "@preact/signals";
 import { engineConfiguration } from "../../content_engine/startup/engine_configuration.ts";
 import { platform } from "../../platform/index.ts";
 import { errorText, log } from "../../shared/log.ts";
-import { openUriExternally } from "../about/open_externally.ts";
+import { openUriExternally } from "../open_externally.ts";
 import { RatePromptStore } from "./rate_prompt_store.ts";
 
 export interface RatePromptTimes {

@@ -1,7 +1,7 @@
 import type { Route } from "../../navigation/route_table.ts";
 import { find } from "../../services/registry.ts";
+import { withLaterServices } from "../later_services/services_on_demand.ts";
 import { SplashPage } from "../splash/splash_page.tsx";
-import { withLaterServices } from "../startup/services_on_demand.ts";
 
 async function titlePage() {
   const { TitleDetailsBinding } = await import("../../details/title/title_details_binding.ts");
@@ -88,7 +88,7 @@ const otherRoutes: readonly Route[] = [
   {
     pattern: "/playervideo",
     transition: "fade",
-    load: async () => (await import("../../player_screen/player_page.tsx")).PlayerPage,
+    load: async () => (await import("../../player_screen/views/player_page.tsx")).PlayerPage,
   },
   {
     pattern: "/torrents",

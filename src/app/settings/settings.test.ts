@@ -4,7 +4,7 @@ import { createStore } from "../../../host/core/store/index.ts";
 import { appCoreSignalHandlers, askCore, startNativeCore } from "../../core_bridge/index.ts";
 import { platform, setPlatform } from "../../platform/index.ts";
 import { createTestPlatform, type TestPlatform } from "../../platform/testing/index.ts";
-import { loadEnginePreference, saveEnginePreference } from "../../player/settings/engine_preference.ts";
+import { loadEnginePreference, saveEnginePreference } from "../../player_kit/settings/engine_preference.ts";
 import { find, removeAll } from "../../services/registry.ts";
 import { setLogSink } from "../../shared/log.ts";
 import { ItemBox } from "../../shared/messages/index.ts";

@@ -1,6 +1,6 @@
 import { ToHomeTab } from "../../app_state/to_home_tab.tsx";
 import { pick } from "../../ui_kit/index.ts";
-import { NarrowPage } from "./rows/narrow_page.tsx";
+import { NarrowPage } from "../narrow_page.tsx";
 import { AppearanceSection } from "./sections/appearance_section.tsx";
 import { CacheSection } from "./sections/cache_section.tsx";
 import { HelpSection } from "./sections/help_section.tsx";

@@ -20,7 +20,7 @@ import {
 } from "../diagnostics/startup_log.ts";
 import { NotificationService } from "../notifications/notification_service.ts";
 import { FrameTimingSampler } from "../renderer/frame_timing_sampler.ts";
-import { resolveTvMode } from "../tv_layout/tv_mode.ts";
+import { resolveTvMode } from "../settings/tv_mode.ts";
 import { configureImageCache } from "./image_cache_budget.ts";
 import { initializeGlobals } from "./services.ts";
 import { readSettings } from "./settings.ts";

@@ -8,16 +8,16 @@ import { ContentEngineStartup } from "../../content_engine/startup/content_engin
 import { PersistentBox } from "../../core_bridge/index.ts";
 import { openTitle } from "../../details/actions/open_title.ts";
 import { platform } from "../../platform/index.ts";
-import { applyAppTorrentDefaults } from "../../player/settings/global_settings.ts";
-import { torrentDownloadSettings } from "../../player/settings/torrent_download_settings.ts";
-import { SubtitleTranslationCache } from "../../player/subtitles/translation/translation_cache.ts";
+import { applyAppTorrentDefaults } from "../../player_kit/settings/global_settings.ts";
+import { torrentDownloadSettings } from "../../player_kit/settings/torrent_download_settings.ts";
+import { SubtitleTranslationCache } from "../../player_kit/subtitles/translation/translation_cache.ts";
 import { findOrNull, put } from "../../services/registry.ts";
 import { createAppHttpClient, setPosterCardWidth, ThemeService } from "../../ui_kit/index.ts";
+import { laterServices } from "../later_services/services_on_demand.ts";
 import { loadBrightness, loadEpisodeOrder, loadVideoOptions } from "../options/video_options.ts";
-import { loadAppearance } from "../root/appearance_loader.ts";
+import { openStartRoute } from "../root/start_route.ts";
 import { updateCheck } from "../update/update_check.tsx";
-import { laterServices } from "./services_on_demand.ts";
-import { openStartRoute } from "./start_route.ts";
+import { loadAppearance } from "./appearance_loader.ts";
 
 /** Makes the long-lived services, each of which finds those before it, and loads the saved options. */
 export async function initializeGlobals(isTv: boolean): Promise<void> {

@@ -6,8 +6,8 @@ import { setPlatform } from "../../platform/index.ts";
 import { createTestPlatform, type TestPlatform } from "../../platform/testing/index.ts";
 import { find, put, removeAll } from "../../services/registry.ts";
 import { setLogSink } from "../../shared/log.ts";
+import { laterServices } from "../later_services/services_on_demand.ts";
 import { initializeGlobals } from "../startup/services.ts";
-import { laterServices } from "../startup/services_on_demand.ts";
 
 export interface RunningServices {
   readonly device: TestPlatform;

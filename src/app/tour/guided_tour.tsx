@@ -1,6 +1,6 @@
 import { render } from "preact";
 import { find, findOrNull } from "../../services/registry.ts";
-import { helpTopics } from "../assistant/help_topics.ts";
+import { helpTopics } from "./help_topics.ts";
 import { TourOverlay, type TourStep } from "./tour_overlay.tsx";
 import { tourControl, tourTargets } from "./tour_targets.ts";
 

@@ -4,7 +4,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
 import { backPriority } from "../../navigation/navigator.ts";
 import { find } from "../../services/registry.ts";
 import { displaySize, keepFocusInside, PillButton, pick, px } from "../../ui_kit/index.ts";
-import type { HelpTopic } from "../assistant/help_topics.ts";
+import type { HelpTopic } from "./help_topics.ts";
 import { type TourTarget, tourControl } from "./tour_targets.ts";
 import "./tour_overlay.css";
 

@@ -14,10 +14,10 @@ import {
   SettingsIcon,
   VideoLibraryIcon,
 } from "../../ui_kit/index.ts";
-import { chooseUiMode } from "../main_layout/choose_ui_mode.tsx";
-import { confirmExit } from "../main_layout/confirm_exit.ts";
+import { confirmExit } from "../confirm_exit.ts";
+import { withLaterServices } from "../later_services/services_on_demand.ts";
 import { useExitGuard } from "../main_layout/exit_guard.ts";
-import { withLaterServices } from "../startup/services_on_demand.ts";
+import { chooseUiMode } from "../settings/choose_ui_mode.tsx";
 import { type TvDestination, TvSideMenu } from "./tv_side_menu.tsx";
 import "./tv_main_layout.css";
 

@@ -11,8 +11,8 @@ import {
   pick,
   SystemUpdateIcon,
 } from "../../ui_kit/index.ts";
-import { openUriExternally } from "../about/open_externally.ts";
-import { confirmExit } from "../main_layout/confirm_exit.ts";
+import { confirmExit } from "../confirm_exit.ts";
+import { openUriExternally } from "../open_externally.ts";
 import type { AppUpdater } from "./app_updater.ts";
 import { dismissUpdate } from "./decide_app_update.ts";
 import { UpdateInstallation, type UpdateStatus } from "./update_installation.ts";

@@ -2,7 +2,7 @@ import { type ReadonlySignal, signal } from "@preact/signals";
 import { platform } from "../../platform/index.ts";
 import type { AppUpdateDecision } from "../../shared/app_update.ts";
 import { errorText, log } from "../../shared/log.ts";
-import { openUriExternally } from "../about/open_externally.ts";
+import { openUriExternally } from "../open_externally.ts";
 import type { AppUpdater } from "./app_updater.ts";
 
 export type UpdateStatus = "idle" | "downloading" | "needsPermission" | "installed" | "failed" | "corrupt";

@@ -1,7 +1,7 @@
 import type { ComponentChildren } from "preact";
 import { useEffect, useRef, useState } from "preact/hooks";
-import { Slider } from "../../player/controls/slider.tsx";
-import { formatCueTime } from "../../player/subtitles/cue_list/cue_text.ts";
+import { Slider } from "../../player_kit/controls/slider.tsx";
+import { formatCueTime } from "../../player_kit/subtitles/cue_list/cue_text.ts";
 import {
   CastConnectedIcon,
   Forward10Icon,

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { emptyInfoMedia, type InfoMedia } from "../../content_engine/options/info_media.ts";
 import { setPlatform } from "../../platform/index.ts";
-import { defaultBuffering } from "../../player/sources/buffering.ts";
-import { networkDataSource } from "../../player/sources/data_source.ts";
+import { defaultBuffering } from "../../player_kit/sources/buffering.ts";
+import { networkDataSource } from "../../player_kit/sources/data_source.ts";
 import { parseMediaUri } from "./media_uri.ts";
 import { isHlsRequest, mimeTypeForDataSource, mimeTypeForOption } from "./mime_types.ts";
 import { buildCastRequest, castHttpModeFrom } from "./option_request.ts";

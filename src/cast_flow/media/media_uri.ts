@@ -1,4 +1,4 @@
-import { fileAddress } from "../../player/video/engine_source.ts";
+import { fileAddress } from "../../page_player/engines/engine_source.ts";
 
 const readableSchemes = ["http:", "https:", "file:", "content:"];
 

@@ -1,6 +1,6 @@
 import type { CastMediaRequest } from "../../cast/models/cast_media_request.ts";
 import type { InfoMedia } from "../../content_engine/options/info_media.ts";
-import type { TarvixDataSource } from "../../player/sources/data_source.ts";
+import type { TarvixDataSource } from "../../player_kit/sources/data_source.ts";
 import { dashType, hlsType } from "../../shared/playlist_types.ts";
 
 const mp4 = "video/mp4";

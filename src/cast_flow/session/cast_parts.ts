@@ -1,7 +1,7 @@
 import type { CastProtocol } from "../../cast/models/cast_device.ts";
 import type { CastMediaRequest, CastSubtitleTrack } from "../../cast/models/cast_media_request.ts";
 import type { CastGatewayTrack } from "../../cast/models/cast_services.ts";
-import type { TarvixSubtitlesSource } from "../../player/subtitles/subtitle_source.ts";
+import type { TarvixSubtitlesSource } from "../../player_kit/sources/subtitle_source.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import type { CastGateway } from "../gateway/cast_gateway.ts";
 import type { CastReceivers } from "./cast_receiver.ts";

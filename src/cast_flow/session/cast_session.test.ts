@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { CastFailure } from "../../cast/models/cast_failure.ts";
 import { MediaOptionsController } from "../../content_engine/options/media_options_controller.ts";
-import { defaultBuffering } from "../../player/sources/buffering.ts";
-import { createDataSource } from "../../player/sources/data_source.ts";
-import type { TarvixDataSourceType } from "../../player/sources/source_kinds.ts";
-import { defaultTorrentOptions } from "../../player/sources/torrent_options.ts";
+import { defaultBuffering } from "../../player_kit/sources/buffering.ts";
+import { createDataSource } from "../../player_kit/sources/data_source.ts";
+import type { TarvixDataSourceType } from "../../player_kit/sources/source_kinds.ts";
+import { defaultTorrentOptions } from "../../player_kit/sources/torrent_options.ts";
 import { ProgItem } from "../../shared/messages/index.ts";
 import { currentSnackBar } from "../../ui_kit/overlays/messages.ts";
 import { createScriptedCast, source, television, titleItem } from "../testing/scripted_cast.ts";

@@ -1,7 +1,7 @@
 import { computed, type ReadonlySignal, signal } from "@preact/signals";
 import { BroadcastStream } from "../../cast/models/broadcast_stream.ts";
 import { type CastSessionState, isSessionConnected } from "../../cast/models/cast_session_state.ts";
-import type { TarvixDataSource } from "../../player/sources/data_source.ts";
+import type { TarvixDataSource } from "../../player_kit/sources/data_source.ts";
 import { find } from "../../services/registry.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { pick, type SnackBarHandle } from "../../ui_kit/index.ts";

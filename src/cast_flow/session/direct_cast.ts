@@ -1,7 +1,7 @@
 import { copyCastRequest, createCastRequest } from "../../cast/models/cast_media_request.ts";
 import { recordItem } from "../../content_engine/options/watch_history.ts";
 import { rememberPageInFront } from "../../navigation/page_of_origin.ts";
-import type { TarvixDataSource } from "../../player/sources/data_source.ts";
+import type { TarvixDataSource } from "../../player_kit/sources/data_source.ts";
 import { find } from "../../services/registry.ts";
 import { fnv1a64Hex } from "../../shared/fnv_hash.ts";
 import { progressItemId } from "../../shared/items/index.ts";

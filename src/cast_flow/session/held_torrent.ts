@@ -1,4 +1,4 @@
-import { defaultTorrentOptions } from "../../player/sources/torrent_options.ts";
+import { defaultTorrentOptions } from "../../player_kit/sources/torrent_options.ts";
 import { find } from "../../services/registry.ts";
 import { log } from "../../shared/log.ts";
 import type { TorrentCast } from "../cast_session_controller.ts";

@@ -1,5 +1,5 @@
 import { rememberPageInFront } from "../../navigation/page_of_origin.ts";
-import type { TarvixDataSource } from "../../player/sources/data_source.ts";
+import type { TarvixDataSource } from "../../player_kit/sources/data_source.ts";
 import { find } from "../../services/registry.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { videoFiles } from "../../shared/torrent_status.ts";

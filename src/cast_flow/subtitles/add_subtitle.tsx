@@ -1,10 +1,10 @@
-import { askForSubtitleAddress } from "../../player/subtitles/import/address_dialog.tsx";
+import { askForSubtitleAddress } from "../../player_kit/subtitles/import/address_dialog.tsx";
 import {
   downloadSubtitleFile,
   pickSubtitleFromDevice,
   readSubtitleFileBytes,
   type SubtitleFileBytes,
-} from "../../player/subtitles/import/import_subtitles.ts";
+} from "../../player_kit/subtitles/import/import_subtitles.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { pick, SubtitlesIcon, showSnackBar } from "../../ui_kit/index.ts";
 import { chooseFromList } from "./list_dialog.tsx";

@@ -1,6 +1,6 @@
 import type { CastSubtitleTrack } from "../../cast/models/cast_media_request.ts";
-import type { TarvixSubtitlesSource } from "../../player/subtitles/subtitle_source.ts";
-import { torrentStreams } from "../../player/torrent/torrent_streams.ts";
+import type { TarvixSubtitlesSource } from "../../player_kit/sources/subtitle_source.ts";
+import { torrentStreams } from "../../player_kit/torrents/torrent_streams.ts";
 import { isSubtitleReady } from "../../shared/torrent_status.ts";
 import { parseMediaUri } from "../media/media_uri.ts";
 import { castSubtitleFromTorrent, subtitleFormatOf, subtitleNumber } from "../media/subtitle_tracks.ts";

@@ -1,9 +1,9 @@
 import type { CastSubtitleTrack } from "../../cast/models/cast_media_request.ts";
+import { fileAddress } from "../../page_player/engines/engine_source.ts";
 import { platform } from "../../platform/index.ts";
-import { downloadSubtitleFile, readSubtitleFileBytes } from "../../player/subtitles/import/import_subtitles.ts";
-import { readSubtitleFile } from "../../player/subtitles/read_subtitle_file.ts";
-import { translationLanguageNames } from "../../player/subtitles/translation/translation_languages.ts";
-import { fileAddress } from "../../player/video/engine_source.ts";
+import { downloadSubtitleFile, readSubtitleFileBytes } from "../../player_kit/subtitles/import/import_subtitles.ts";
+import { readSubtitleFile } from "../../player_kit/subtitles/read_subtitle_file.ts";
+import { translationLanguageNames } from "../../player_kit/subtitles/translation/translation_languages.ts";
 import {
   isSubtitleFileName,
   subtitleFileExtension,

@@ -1,5 +1,5 @@
-import { translateInDialog } from "../../player/subtitles/translation/translation_dialog.tsx";
-import { translationLanguageNames } from "../../player/subtitles/translation/translation_languages.ts";
+import { translateInDialog } from "../../player_kit/subtitles/translation/translation_dialog.tsx";
+import { translationLanguageNames } from "../../player_kit/subtitles/translation/translation_languages.ts";
 import { findOrNull } from "../../services/registry.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { pick } from "../../ui_kit/index.ts";

@@ -1,6 +1,6 @@
 import type { CastSubtitleTrack } from "../../cast/models/cast_media_request.ts";
 import type { CastGatewayTrack } from "../../cast/models/cast_services.ts";
-import { closestTrack } from "../../player/tracks/closest_track.ts";
+import { closestTrack } from "../../player_kit/tracks/closest_track.ts";
 import type { CastSubtitleFile } from "../subtitles/subtitle_files.ts";
 import { type CastTrackPreference, type NamedTrack, trackMatchesPreference } from "./track_preference.ts";
 

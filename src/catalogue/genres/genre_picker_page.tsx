@@ -2,7 +2,7 @@ import { useState } from "preact/hooks";
 import { usePage } from "../../navigation/page_stack.tsx";
 import { catalogueSiteToJson } from "../../shared/items/index.ts";
 import { EmptyState, MovieIcon, PageAppBar, PageScaffold, PillButton, pick } from "../../ui_kit/index.ts";
-import { openGenre, readGenreArguments } from "./genre_arguments.ts";
+import { openGenre, readGenreArguments } from "../sections/genre_arguments.ts";
 import "./genre_picker_page.css";
 
 /** All genres of a site. */

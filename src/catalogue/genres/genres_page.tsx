@@ -2,9 +2,9 @@ import { useEffect, useState } from "preact/hooks";
 import { usePage } from "../../navigation/page_stack.tsx";
 import { DataMain } from "../../shared/messages/index.ts";
 import { PageAppBar, PageScaffold } from "../../ui_kit/index.ts";
+import { type GenreArguments, readGenreArguments, siteAskedFor } from "../sections/genre_arguments.ts";
 import { SectionsController } from "../sections/sections_controller.ts";
 import { SectionsView } from "../sections/sections_view.tsx";
-import { type GenreArguments, readGenreArguments, siteAskedFor } from "./genre_arguments.ts";
 
 /** The titles of one genre. */
 export function GenresPage() {

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "preact/hooks";
 import { PillButton, pick } from "../../ui_kit/index.ts";
-import { openGenrePicker } from "../genres/genre_arguments.ts";
+import { openGenrePicker } from "../sections/genre_arguments.ts";
 import { SectionsView } from "../sections/sections_view.tsx";
 import { HomeController } from "./home_controller.ts";
 import { PreparationNotice } from "./preparation_notice.tsx";

@@ -1,7 +1,7 @@
 import { find } from "../../services/registry.ts";
 import { AppsIcon, FocusTile, pick } from "../../ui_kit/index.ts";
-import { openGenrePicker } from "../genres/genre_arguments.ts";
 import { PreparationNotice } from "../home/preparation_notice.tsx";
+import { openGenrePicker } from "../sections/genre_arguments.ts";
 import { SectionsView } from "../sections/sections_view.tsx";
 import { TitlePreview } from "./title_preview.tsx";
 import "./tv_home.css";

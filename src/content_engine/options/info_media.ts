@@ -1,4 +1,4 @@
-import type { TarvixDataSourceType, TarvixVideoFormat } from "../../player/sources/source_kinds.ts";
+import type { TarvixDataSourceType, TarvixVideoFormat } from "../../player_kit/sources/source_kinds.ts";
 import type { JsonObject } from "../../shared/json/ordered_json.ts";
 import type { SourceCachePolicy } from "./source_cache_policy.ts";
 

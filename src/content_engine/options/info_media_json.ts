@@ -1,4 +1,4 @@
-import { dataSourceTypes, videoFormats } from "../../player/sources/source_kinds.ts";
+import { dataSourceTypes, videoFormats } from "../../player_kit/sources/source_kinds.ts";
 import { textMap, textOrJson } from "../../shared/json/loose_json.ts";
 import { entriesOf, isJsonObject, type JsonObject, objectFromEntries } from "../../shared/json/ordered_json.ts";
 import {

@@ -1,5 +1,5 @@
-import type { TarvixEngine } from "../../player/settings/engine_preference.ts";
-import { isTorrentUri } from "../../player/sources/source_kinds.ts";
+import type { TarvixEngine } from "../../player_kit/settings/engine_preference.ts";
+import { isTorrentUri } from "../../player_kit/sources/source_kinds.ts";
 import type { InfoMedia } from "./info_media.ts";
 
 export function isTorrentSource(option: InfoMedia): boolean {

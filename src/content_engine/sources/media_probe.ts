@@ -1,6 +1,6 @@
 import type { HttpClient } from "../../platform/index.ts";
-import { largestManifest } from "../../player/manifest/download_manifest.ts";
-import type { TarvixVideoFormat } from "../../player/sources/source_kinds.ts";
+import { largestManifest } from "../../player_kit/manifest/download_manifest.ts";
+import type { TarvixVideoFormat } from "../../player_kit/sources/source_kinds.ts";
 import { dashStart } from "../../shared/dash/dash_start.ts";
 import { isHls } from "../../shared/hls/hls_lines.ts";
 import { readHls } from "../../shared/hls/read_hls.ts";

@@ -3,7 +3,7 @@ import {
   sharedManifests,
 } from "../../downloads/engine/analysis/shared_manifest_cache.ts";
 import type { HttpClient } from "../../platform/index.ts";
-import type { TarvixDataSourceType } from "../../player/sources/source_kinds.ts";
+import type { TarvixDataSourceType } from "../../player_kit/sources/source_kinds.ts";
 import { isHls } from "../../shared/hls/hls_lines.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { webAddress } from "../../shared/web_address.ts";

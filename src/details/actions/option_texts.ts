@@ -1,5 +1,5 @@
 import type { InfoMedia } from "../../content_engine/options/info_media.ts";
-import { isTorrentUri } from "../../player/sources/source_kinds.ts";
+import { isTorrentUri } from "../../player_kit/sources/source_kinds.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 
 export function primaryLinkOf({ url, urlOpt }: InfoMedia): string {

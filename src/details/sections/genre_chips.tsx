@@ -1,4 +1,4 @@
-import { genreSelectionKey } from "../../catalogue/genres/genre_arguments.ts";
+import { genreSelectionKey } from "../../catalogue/sections/genre_arguments.ts";
 import type { GenreRef } from "../../shared/items/index.ts";
 import { PillButton } from "../../ui_kit/index.ts";
 

@@ -2,9 +2,9 @@ import { tmdbImageUrl } from "../../shared/items/index.ts";
 import type { Item } from "../../shared/messages/index.ts";
 import { AppImage, CastSkeletonRow, PersonIcon, pick, RoundedCard } from "../../ui_kit/index.ts";
 import { catalogueTerm } from "../catalogue_terms.ts";
-import { openPersonDetails } from "../person/open_person_details.ts";
 import { CardStrip } from "./card_strip.tsx";
 import { ActorCreditsController, CrewCreditsController } from "./credits_controllers.ts";
+import { openPersonDetails } from "./open_person_details.ts";
 import { useSectionController } from "./use_section_controller.ts";
 import "./person_cards.css";
 

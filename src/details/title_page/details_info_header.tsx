@@ -1,5 +1,5 @@
-import { genreRouteArgs, openGenre } from "../../catalogue/genres/genre_arguments.ts";
 import { ItemOptionsSheet } from "../../catalogue/item_options/item_options_sheet.tsx";
+import { genreRouteArgs, openGenre } from "../../catalogue/sections/genre_arguments.ts";
 import { itemGenres } from "../../shared/items/index.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import {

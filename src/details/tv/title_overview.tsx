@@ -1,4 +1,4 @@
-import { genreRouteArgs, genreSelectionKey, openGenre } from "../../catalogue/genres/genre_arguments.ts";
+import { genreRouteArgs, genreSelectionKey, openGenre } from "../../catalogue/sections/genre_arguments.ts";
 import { find } from "../../services/registry.ts";
 import { itemGenres } from "../../shared/items/index.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";

@@ -1,6 +1,6 @@
 import { rememberPageInFront } from "../../navigation/page_of_origin.ts";
-import type { TarvixVideoFormat } from "../../player/sources/source_kinds.ts";
-import { subtitleSourcesFromMaps } from "../../player/subtitles/subtitle_source.ts";
+import type { TarvixVideoFormat } from "../../player_kit/sources/source_kinds.ts";
+import { subtitleSourcesFromMaps } from "../../player_kit/sources/subtitle_source.ts";
 import { find } from "../../services/registry.ts";
 import { reasonText } from "../../ui_kit/index.ts";
 import type { MediaAnalysis } from "./analysis/media_analysis.ts";

@@ -1,8 +1,8 @@
-import { promptAndOpenMedia } from "../../player/controller/open_media.ts";
-import { showStandalonePlayer } from "../../player/frame/standalone_player_page.tsx";
-import { showOpenMediaDialog } from "../../player/open_content/open_media_dialog.tsx";
-import { loadEnginePreference } from "../../player/settings/engine_preference.ts";
-import type { TarvixDataSource } from "../../player/sources/data_source.ts";
+import { showStandalonePlayer } from "../../page_player/frame/standalone_player_page.tsx";
+import { promptAndOpenMedia } from "../../page_player/menus/open_media/open_media.ts";
+import { showOpenMediaDialog } from "../../page_player/menus/open_media/open_media_dialog.tsx";
+import { loadEnginePreference } from "../../player_kit/settings/engine_preference.ts";
+import type { TarvixDataSource } from "../../player_kit/sources/data_source.ts";
 import { playSingleOption } from "../../player_screen/choosing/open_player.ts";
 import { openContentOption, resolveWithExtractor } from "../../player_screen/choosing/outside_content.ts";
 import { isWebPageLink } from "../../player_screen/choosing/web_page_link.ts";

@@ -1,8 +1,8 @@
-import { TarvixController } from "../../player/controller/tarvix_controller.ts";
-import { showStandalonePlayer } from "../../player/frame/standalone_player_page.tsx";
-import type { TarvixDataSource } from "../../player/sources/data_source.ts";
-import { playLocalInNativePlayer } from "../../player_screen/native/play_local.ts";
-import { miniPlayerSession } from "../../player_screen/open_player_page.ts";
+import { TarvixController } from "../../page_player/controller/tarvix_controller.ts";
+import { showStandalonePlayer } from "../../page_player/frame/standalone_player_page.tsx";
+import type { TarvixDataSource } from "../../player_kit/sources/data_source.ts";
+import { miniPlayerSession } from "../../player_screen/page/open_player_page.ts";
+import { playLocalInNativePlayer } from "../../player_screen/page/play_local.ts";
 import { localPlaybackConfiguration } from "../../player_screen/players/local_playback_configuration.ts";
 import { find } from "../../services/registry.ts";
 

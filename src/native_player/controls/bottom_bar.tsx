@@ -1,10 +1,10 @@
 import { useLayoutEffect, useRef } from "preact/hooks";
-import { formatDuration } from "../../player/controls/format_duration.ts";
-import { IconButton } from "../../player/controls/icon_button.tsx";
-import { volumeIcon } from "../../player/controls/notices/level_indicator.tsx";
-import { SeekBar } from "../../player/controls/seek/seek_bar.tsx";
-import { shownPosition } from "../../player/controls/seek/shown_position.ts";
-import { Slider } from "../../player/controls/slider.tsx";
+import { formatDuration } from "../../player_kit/controls/format_duration.ts";
+import { IconButton } from "../../player_kit/controls/icon_button.tsx";
+import { volumeIcon } from "../../player_kit/controls/notices/level_indicator.tsx";
+import { SeekBar } from "../../player_kit/controls/seek/seek_bar.tsx";
+import { shownPosition } from "../../player_kit/controls/seek/shown_position.ts";
+import { Slider } from "../../player_kit/controls/slider.tsx";
 import {
   AudioTrackIcon,
   FullscreenExitIcon,

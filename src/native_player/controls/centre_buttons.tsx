@@ -1,6 +1,6 @@
-import { IconButton } from "../../player/controls/icon_button.tsx";
-import { PlayPauseButton } from "../../player/controls/play_pause_button.tsx";
-import { SkipButton } from "../../player/controls/skip_button.tsx";
+import { IconButton } from "../../player_kit/controls/icon_button.tsx";
+import { PlayPauseButton } from "../../player_kit/controls/play_pause_button.tsx";
+import { SkipButton } from "../../player_kit/controls/skip_button.tsx";
 import { pick, SkipNextIcon, SkipPreviousIcon } from "../../ui_kit/index.ts";
 import { useFirstFocus } from "./first_focus.ts";
 import { usePlayer } from "./player_context.ts";

@@ -1,6 +1,6 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
 import type { MediaVolume } from "../../platform/media_volume.ts";
-import type { LevelKind } from "../../player/controls/notices/level_indicator.tsx";
+import type { LevelKind } from "../../player_kit/controls/notices/level_indicator.tsx";
 
 const shownMs = 900;
 

@@ -1,5 +1,5 @@
 import { useRef } from "preact/hooks";
-import { IconButton } from "../../player/controls/icon_button.tsx";
+import { IconButton } from "../../player_kit/controls/icon_button.tsx";
 import { CloseIcon, FullscreenIcon, OpenOutsideIcon, PauseIcon, PlayIcon, pick } from "../../ui_kit/index.ts";
 import { usePlayer } from "./player_context.ts";
 

@@ -1,5 +1,5 @@
-import { LevelIndicator } from "../../player/controls/notices/level_indicator.tsx";
-import { SkipHint } from "../../player/controls/notices/skip_hint.tsx";
+import { LevelIndicator } from "../../player_kit/controls/notices/level_indicator.tsx";
+import { SkipHint } from "../../player_kit/controls/notices/skip_hint.tsx";
 import { ErrorIcon, PlayIcon, ProgressRing, pick } from "../../ui_kit/index.ts";
 import { useFirstFocus } from "./first_focus.ts";
 import { usePlayer } from "./player_context.ts";

@@ -1,4 +1,4 @@
-import { listenToKeys } from "../../player/controls/keys.ts";
+import { listenToKeys } from "../../player_kit/controls/keys.ts";
 import type { NativePlayer } from "../native_player.ts";
 import { speeds } from "../playback/native_playback.ts";
 

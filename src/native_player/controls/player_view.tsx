@@ -1,7 +1,7 @@
 import { useComputed } from "@preact/signals";
 import { useLayoutEffect, useRef } from "preact/hooks";
 import { dimmingOf } from "../../browser_platform/brightness.ts";
-import { RevealControls } from "../../player/controls/reveal_controls.tsx";
+import { RevealControls } from "../../player_kit/controls/reveal_controls.tsx";
 import { cssColor, SubtitleLayer } from "../../ui_kit/index.ts";
 import type { NativePlayer } from "../native_player.ts";
 import { BottomBar } from "./bottom_bar.tsx";

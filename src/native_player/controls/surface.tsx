@@ -1,5 +1,5 @@
 import { useSignal } from "@preact/signals";
-import { TouchLayer } from "../../player/controls/touch_layer.tsx";
+import { TouchLayer } from "../../player_kit/controls/touch_layer.tsx";
 import { pick } from "../../ui_kit/index.ts";
 import { usePlayer } from "./player_context.ts";
 

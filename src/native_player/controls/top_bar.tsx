@@ -1,4 +1,4 @@
-import { IconButton } from "../../player/controls/icon_button.tsx";
+import { IconButton } from "../../player_kit/controls/icon_button.tsx";
 import { BackIcon, LockIcon, MinimiseIcon, pick, UnlockIcon } from "../../ui_kit/index.ts";
 import { usePlayer } from "./player_context.ts";
 import { TorrentLine } from "./torrent_line.tsx";

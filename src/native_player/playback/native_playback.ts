@@ -11,8 +11,8 @@ import type {
 } from "../../browser_platform/media_engine/medium.ts";
 import { createMediaEngine } from "../../browser_platform/media_engine/video_element_engine.ts";
 import type { MediaVolume } from "../../platform/media_volume.ts";
-import type { ControlledPlayback } from "../../player/controls/controlled_playback.ts";
-import { SeekHold } from "../../player/controls/seek/seek_hold.ts";
+import type { ControlledPlayback } from "../../player_kit/controls/controlled_playback.ts";
+import { SeekHold } from "../../player_kit/controls/seek/seek_hold.ts";
 import type { TarvixSubtitle } from "../../shared/subtitles/parse_subtitles.ts";
 import { nothingShown, type ShownSubtitles } from "../../shared/subtitles/subtitle_clock.ts";
 

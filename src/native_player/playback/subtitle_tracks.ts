@@ -1,10 +1,10 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
-import { subtitleTrackLabel } from "../../player/controls/language_names.ts";
-import { readSubtitleFile } from "../../player/subtitles/read_subtitle_file.ts";
-import { createSubtitlesSource, type TarvixSubtitlesSource } from "../../player/subtitles/subtitle_source.ts";
-import { parseEmbeddedSubtitleTracks, sourceFromEmbeddedTrack } from "../../player/tracks/embedded_subtitles.ts";
-import { RememberedSubtitle, rememberSubtitle } from "../../player/tracks/remembered_subtitle.ts";
-import { labelLanguage } from "../../player/tracks/track_labels.ts";
+import { createSubtitlesSource, type TarvixSubtitlesSource } from "../../player_kit/sources/subtitle_source.ts";
+import { readSubtitleFile } from "../../player_kit/subtitles/read_subtitle_file.ts";
+import { parseEmbeddedSubtitleTracks, sourceFromEmbeddedTrack } from "../../player_kit/tracks/embedded_subtitles.ts";
+import { subtitleTrackLabel } from "../../player_kit/tracks/language_names.ts";
+import { RememberedSubtitle, rememberSubtitle } from "../../player_kit/tracks/remembered_subtitle.ts";
+import { labelLanguage } from "../../player_kit/tracks/track_labels.ts";
 import type { AddedSubtitle } from "../../shared/channels/native_player.ts";
 import type { NativePlayerLaunch, NativeSubtitleEntry } from "../../shared/native_player.ts";
 import { parseSubtitles } from "../../shared/subtitles/parse_subtitles.ts";

@@ -3,7 +3,7 @@ import { MediaOptionsController } from "../../content_engine/options/media_optio
 import { find } from "../../services/registry.ts";
 import { detailsRoutePath } from "../../shared/items/index.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
-import { openPlayerPage } from "../open_player_page.ts";
+import { openPlayerPage } from "../page/open_player_page.ts";
 
 /** Plays one of the loaded options; ends when the player is closed. The viewer of an episode then finds its series. */
 export async function openItemRoute(index: number, item: ItemBox, seriesItem: ItemBox | null = null): Promise<void> {

@@ -2,7 +2,7 @@ import { emptyInfoMedia, type InfoMedia } from "../../content_engine/options/inf
 import { defaultOptionImageUrl, infoMediaFromExtractor } from "../../content_engine/options/info_media_json.ts";
 import { magnetDisplayName } from "../../content_engine/options/option_facts.ts";
 import { requestEngineDataWithin } from "../../content_engine/requests/engine_request.ts";
-import type { TarvixDataSourceType, TarvixVideoFormat } from "../../player/sources/source_kinds.ts";
+import type { TarvixDataSourceType, TarvixVideoFormat } from "../../player_kit/sources/source_kinds.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { isWebPageLink } from "./web_page_link.ts";
 

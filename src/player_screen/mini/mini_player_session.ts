@@ -2,10 +2,10 @@ import { computed, type ReadonlySignal, signal } from "@preact/signals";
 import type { InfoMedia } from "../../content_engine/options/info_media.ts";
 import { find } from "../../services/registry.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
-import { showBackAd } from "../playback/back_ad.ts";
 import { PlaybackRenewal } from "../playback/playback_renewal.ts";
+import { showBackAd } from "../players/back_ad.ts";
 import type { FullScreenListener, FullScreenPlayer } from "../players/full_screen_player.ts";
-import type { TorrentFileSwitcher } from "../torrent/torrent_file_switcher.ts";
+import type { TorrentFileSwitcher } from "../title/torrent_file_switcher.ts";
 
 declare module "../../services/registry.ts" {
   interface Services {

@@ -1,12 +1,12 @@
 import type { InfoMedia } from "../../content_engine/options/info_media.ts";
 import type { ProbedManifest } from "../../content_engine/sources/media_probe.ts";
 import { platform } from "../../platform/index.ts";
-import type { TarvixQualityFirst } from "../../player/settings/engine_preference.ts";
-import { bufferingFromMediaOption } from "../../player/sources/buffering.ts";
-import { createDataSource, sourceIdentity, type TarvixDataSource } from "../../player/sources/data_source.ts";
-import { seriesKeyOfName } from "../../player/sources/episode_names.ts";
-import { defaultTorrentOptions } from "../../player/sources/torrent_options.ts";
-import { subtitleSourcesFromMaps, type TarvixSubtitlesSource } from "../../player/subtitles/subtitle_source.ts";
+import type { TarvixQualityFirst } from "../../player_kit/settings/engine_preference.ts";
+import { bufferingFromMediaOption } from "../../player_kit/sources/buffering.ts";
+import { createDataSource, sourceIdentity, type TarvixDataSource } from "../../player_kit/sources/data_source.ts";
+import { seriesKeyOfName } from "../../player_kit/sources/episode_names.ts";
+import { subtitleSourcesFromMaps, type TarvixSubtitlesSource } from "../../player_kit/sources/subtitle_source.ts";
+import { defaultTorrentOptions } from "../../player_kit/sources/torrent_options.ts";
 import { find, findOrNull } from "../../services/registry.ts";
 
 export interface DataSourceOptions {

@@ -1,14 +1,14 @@
 import type { InfoMedia } from "../../content_engine/options/info_media.ts";
 import { isTorrentSource, sourceDisplayLabel } from "../../content_engine/options/option_facts.ts";
-import { loadSubtitleStyle } from "../../player/memory/subtitle_style.ts";
-import { effectiveBuffering, type TarvixDataSource } from "../../player/sources/data_source.ts";
-import { translateLanguages } from "../../player/subtitles/translation/translation_languages.ts";
+import { loadSubtitleStyle } from "../../player_kit/memory/subtitle_style.ts";
+import { effectiveBuffering, type TarvixDataSource } from "../../player_kit/sources/data_source.ts";
+import { translateLanguages } from "../../player_kit/subtitles/translation/translation_languages.ts";
 import { find } from "../../services/registry.ts";
 import { episodeShortLabel } from "../../shared/items/index.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import { accentGradient, argbOf } from "../../ui_kit/index.ts";
-import { requestPlaybackNotificationPermission } from "../playback/notification_permission.ts";
 import { buildLaunchRequest, type LaunchValues, type NativePlayerLaunchRequest } from "./launch_request.ts";
+import { requestPlaybackNotificationPermission } from "./notification_permission.ts";
 
 /** What the player is told whatever it plays. */
 export async function commonLaunchValues() {

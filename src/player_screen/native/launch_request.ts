@@ -1,6 +1,6 @@
-import type { TarvixDataSource } from "../../player/sources/data_source.ts";
-import type { TarvixSubtitlesSource } from "../../player/subtitles/subtitle_source.ts";
-import { fileAddress } from "../../player/video/engine_source.ts";
+import { fileAddress } from "../../page_player/engines/engine_source.ts";
+import type { TarvixDataSource } from "../../player_kit/sources/data_source.ts";
+import type { TarvixSubtitlesSource } from "../../player_kit/sources/subtitle_source.ts";
 import { findOrNull } from "../../services/registry.ts";
 import type {
   NativeBufferConfig,

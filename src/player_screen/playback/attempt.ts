@@ -1,6 +1,6 @@
 import type { InfoMedia } from "../../content_engine/options/info_media.ts";
+import type { WatchedMedium } from "../title/watched_medium.ts";
 import type { StartDeadline } from "./start_deadline.ts";
-import type { WatchedMedium } from "./watched_medium.ts";
 
 /** "late": given up, but it may still start as long as nothing else does. */
 export type AttemptState = "starting" | "playing" | "late" | "failed";

@@ -7,12 +7,12 @@ import type { DefaultMediaSourceGate } from "../../content_engine/sources/media_
 import { errorText, log } from "../../shared/log.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import type { TitlePlayer } from "../players/title_player.ts";
+import { WatchedMedium } from "../title/watched_medium.ts";
 import { Attempt } from "./attempt.ts";
 import { playbackTexts } from "./failure_texts.ts";
 import type { PlaybackRenewal } from "./playback_renewal.ts";
 import type { PlaybackStatus } from "./playback_status.ts";
 import { StartDeadline, startTimeoutFor } from "./start_deadline.ts";
-import { WatchedMedium } from "./watched_medium.ts";
 
 export interface AttemptParts {
   readonly options: MediaOptionsController;

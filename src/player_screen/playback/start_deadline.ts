@@ -1,4 +1,4 @@
-import type { TarvixEngine } from "../../player/settings/engine_preference.ts";
+import type { TarvixEngine } from "../../player_kit/settings/engine_preference.ts";
 
 const checkMs = 500;
 /** However much the player reports, it isn't waited for longer than so many times the limit. */

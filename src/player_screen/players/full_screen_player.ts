@@ -2,11 +2,10 @@ import { type ReadonlySignal, signal } from "@preact/signals";
 import { isTorrentSource } from "../../content_engine/options/option_facts.ts";
 import type { RenewApply } from "../../content_engine/sources/source_renewal.ts";
 import { PlatformError } from "../../platform/index.ts";
-import { saveSubtitleStyle } from "../../player/memory/subtitle_style.ts";
-import type { TarvixDataSource } from "../../player/sources/data_source.ts";
+import { saveSubtitleStyle } from "../../player_kit/memory/subtitle_style.ts";
+import type { TarvixDataSource } from "../../player_kit/sources/data_source.ts";
 import { find } from "../../services/registry.ts";
 import { log } from "../../shared/log.ts";
-import type { EpisodeSteps } from "../episodes/neighbour_episodes.ts";
 import { launchOfOption } from "../native/launch_of_option.ts";
 import type { NativePlayerLaunchRequest } from "../native/launch_request.ts";
 import {
@@ -23,8 +22,9 @@ import {
   showAppOverNativePlayer,
 } from "../native/native_player_client.ts";
 import type { NativePlayerEvent } from "../native/native_player_event.ts";
-import type { WatchedMedium } from "../playback/watched_medium.ts";
-import { NativeTorrent, type NativeTorrentHost } from "../torrent/native_torrent.ts";
+import { NativeTorrent, type NativeTorrentHost } from "../native/native_torrent.ts";
+import type { EpisodeSteps } from "../title/neighbour_episodes.ts";
+import type { WatchedMedium } from "../title/watched_medium.ts";
 import type { PlayerListener, PlayRequest, TitlePlayer } from "./title_player.ts";
 
 const closeLimitMs = 1500;

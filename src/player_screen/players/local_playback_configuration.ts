@@ -1,13 +1,13 @@
-import { defaultControlsConfiguration } from "../../player/configuration/controls_configuration.ts";
+import { defaultControlsConfiguration } from "../../page_player/configuration/controls_configuration.ts";
 import {
   defaultPlayerConfiguration,
   type TarvixConfiguration,
   type TarvixEvent,
-} from "../../player/configuration/player_configuration.ts";
+} from "../../page_player/configuration/player_configuration.ts";
 import { findOrNull } from "../../services/registry.ts";
 import { currentColorScheme, themeGradient } from "../../ui_kit/index.ts";
-import { showBackAd } from "../playback/back_ad.ts";
-import { WatchedMedium } from "../playback/watched_medium.ts";
+import { WatchedMedium } from "../title/watched_medium.ts";
+import { showBackAd } from "./back_ad.ts";
 import { videoFits } from "./page_player_configuration.ts";
 
 interface LocalPlayback {

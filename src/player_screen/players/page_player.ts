@@ -1,14 +1,14 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
 import { type RenewApply, renewApplyOf } from "../../content_engine/sources/source_renewal.ts";
-import type { TarvixEvent } from "../../player/configuration/player_configuration.ts";
-import type { TarvixController } from "../../player/controller/tarvix_controller.ts";
-import type { TarvixEngine } from "../../player/settings/engine_preference.ts";
-import type { TarvixDataSource } from "../../player/sources/data_source.ts";
+import type { TarvixEvent } from "../../page_player/configuration/player_configuration.ts";
+import type { TarvixController } from "../../page_player/controller/tarvix_controller.ts";
+import type { TarvixEngine } from "../../player_kit/settings/engine_preference.ts";
+import type { TarvixDataSource } from "../../player_kit/sources/data_source.ts";
 import { find } from "../../services/registry.ts";
+import { requestPlaybackNotificationPermission } from "../native/notification_permission.ts";
 import type { PlayerPageViews } from "../page_views.ts";
-import { requestPlaybackNotificationPermission } from "../playback/notification_permission.ts";
-import { type WatchedMedium, watchedSource } from "../playback/watched_medium.ts";
-import type { TorrentFileSwitcher } from "../torrent/torrent_file_switcher.ts";
+import type { TorrentFileSwitcher } from "../title/torrent_file_switcher.ts";
+import { type WatchedMedium, watchedSource } from "../title/watched_medium.ts";
 import { playerPageConfiguration } from "./page_player_configuration.ts";
 import type { PlayerListener, PlayRequest, TitlePlayer } from "./title_player.ts";
 
@@ -61,7 +61,7 @@ export class PagePlayer implements TitlePlayer {
     requestPlaybackNotificationPermission();
     const [source, { TarvixController }] = await Promise.all([
       this.#host.sourceFor(request),
-      import("../../player/controller/tarvix_controller.ts"),
+      import("../../page_player/controller/tarvix_controller.ts"),
     ]);
     if (signal.aborted) return;
     this.#given = { url: source.url, medium };

@@ -3,7 +3,7 @@ import {
   type TarvixConfiguration,
   type TarvixEvent,
   type VideoFit,
-} from "../../player/configuration/player_configuration.ts";
+} from "../../page_player/configuration/player_configuration.ts";
 import { find } from "../../services/registry.ts";
 import type { VideoScale } from "../../shared/video_scale.ts";
 import type { PlayerPageViews } from "../page_views.ts";

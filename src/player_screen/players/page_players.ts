@@ -1,7 +1,7 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
 import type { InfoMedia } from "../../content_engine/options/info_media.ts";
 import { canAutoPlaySource } from "../../content_engine/options/option_facts.ts";
-import { loadEnginePreference } from "../../player/settings/engine_preference.ts";
+import { loadEnginePreference } from "../../player_kit/settings/engine_preference.ts";
 import type { FullScreenPlayer } from "./full_screen_player.ts";
 import type { PagePlayer } from "./page_player.ts";
 import type { TitlePlayer } from "./title_player.ts";

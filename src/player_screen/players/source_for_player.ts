@@ -1,9 +1,9 @@
-import type { TarvixDataSource } from "../../player/sources/data_source.ts";
+import type { TarvixDataSource } from "../../player_kit/sources/data_source.ts";
 import { find } from "../../services/registry.ts";
 import { titleIdentityKey } from "../../shared/items/index.ts";
 import { dataSourceForOption, writeOptionFile } from "../native/data_source_for_option.ts";
-import { keptTranslationSources } from "../subtitles/kept_translations.ts";
-import type { TorrentFileSwitcher } from "../torrent/torrent_file_switcher.ts";
+import { keptTranslationSources } from "../title/kept_translations.ts";
+import type { TorrentFileSwitcher } from "../title/torrent_file_switcher.ts";
 import type { PlayRequest } from "./title_player.ts";
 
 /** What a player takes, with the translated subtitles that are kept for the title. */

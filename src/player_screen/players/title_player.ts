@@ -1,8 +1,8 @@
 import type { InfoMedia } from "../../content_engine/options/info_media.ts";
 import type { ProbedManifest } from "../../content_engine/sources/media_probe.ts";
 import type { RenewApply } from "../../content_engine/sources/source_renewal.ts";
-import type { TarvixEngine } from "../../player/settings/engine_preference.ts";
-import type { WatchedMedium } from "../playback/watched_medium.ts";
+import type { TarvixEngine } from "../../player_kit/settings/engine_preference.ts";
+import type { WatchedMedium } from "../title/watched_medium.ts";
 
 /** What a player says about a source that it can't play. */
 export interface PlayerFailure {

@@ -1,4 +1,4 @@
-import type { TarvixController } from "../../player/controller/tarvix_controller.ts";
+import type { TarvixController } from "../../page_player/controller/tarvix_controller.ts";
 import { find } from "../../services/registry.ts";
 import { errorText, log } from "../../shared/log.ts";
 

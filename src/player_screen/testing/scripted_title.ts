@@ -10,9 +10,9 @@ import { channelNames } from "../../shared/channel_names.ts";
 import type { AddedSubtitle } from "../../shared/channels/native_player.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import type { NativePlayerLaunch, NativePlayerReport } from "../../shared/native_player.ts";
-import { openPlayerPage } from "../open_player_page.ts";
+import { openPlayerPage } from "../page/open_player_page.ts";
+import { PlayerPageController } from "../page/player_page_controller.ts";
 import type { PlayerPageViews } from "../page_views.ts";
-import { PlayerPageController } from "../player_page_controller.ts";
 
 const mp4Start = Buffer.from("\0\0\0\x18ftypisom\0\0\0\0isommp42");
 

@@ -1,5 +1,5 @@
-import type { PanelPlayer } from "../../player/controls/panels/show_side_panel.tsx";
-import type { PlayerPageController } from "../player_page_controller.ts";
+import type { PanelPlayer } from "../../player_kit/controls/panels/show_side_panel.tsx";
+import type { PlayerPageController } from "../page/player_page_controller.ts";
 
 /** The full-screen player holds its own controls. */
 export function panelPlayerOf({ controller }: PlayerPageController): PanelPlayer {

@@ -1,8 +1,8 @@
 import type { ComponentChildren, RefObject } from "preact";
-import type { ControlsStateBase } from "../../player/controls/sets/controls_state_base.ts";
+import type { ControlsStateBase } from "../../page_player/controls/controls_state_base.ts";
 import { lazyView, overlays } from "../../ui_kit/index.ts";
+import type { PlayerPageController } from "../page/player_page_controller.ts";
 import type { PlayerPageViews, TorrentFileQuestion } from "../page_views.ts";
-import type { PlayerPageController } from "../player_page_controller.ts";
 import { controlsConfigurationFor } from "./controls/page_controls.tsx";
 import type { PageSheets } from "./controls/player_action_row.tsx";
 import { showEpisodesSheet } from "./episodes/episodes_sheet.tsx";

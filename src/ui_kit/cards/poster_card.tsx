@@ -1,9 +1,9 @@
 import type { CSSProperties } from "preact";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import { type FocusNode, useFocusNode } from "../focus/focus_node.ts";
-import { px } from "../layout/pixels.ts";
 import { AppImage, pictureSide } from "../pictures/app_image.tsx";
 import { titlePicture } from "../pictures/title_picture.ts";
+import { px } from "../pixels.ts";
 import { MediaInfoRow } from "./media_info_row.tsx";
 import { posterCardWidth, posterHeightFor } from "./poster_size.ts";
 import { useTapOrHold } from "./tap_or_hold.ts";

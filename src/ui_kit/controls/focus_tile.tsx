@@ -2,7 +2,7 @@ import type { ComponentChildren, CSSProperties } from "preact";
 import { type FocusNode, useFocusNode } from "../focus/focus_node.ts";
 import { inputMode } from "../focus/input_mode.ts";
 import { scrollIntoMiddle } from "../focus/scrolling.ts";
-import { px } from "../layout/pixels.ts";
+import { px } from "../pixels.ts";
 import { isSelectKey } from "./select_key.ts";
 import "./focus_tile.css";
 

@@ -1,4 +1,4 @@
-import { px } from "../layout/pixels.ts";
+import { px } from "../pixels.ts";
 import { pick } from "../texts/app_localizations.ts";
 import "./progress.css";
 

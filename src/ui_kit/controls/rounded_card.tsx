@@ -1,6 +1,6 @@
 import type { ComponentChildren, CSSProperties } from "preact";
 import { type FocusNode, useFocusNode } from "../focus/focus_node.ts";
-import { px } from "../layout/pixels.ts";
+import { px } from "../pixels.ts";
 import "./rounded_card.css";
 
 interface RoundedCardProps {

@@ -1,4 +1,4 @@
-import { zoomOf } from "../layout/pixels.ts";
+import { zoomOf } from "../pixels.ts";
 import { boxOf } from "./focusables.ts";
 import type { Direction } from "./nearest_box.ts";
 

@@ -1,8 +1,8 @@
 import type { ComponentChildren, VNode } from "preact";
 import { useRef, useState } from "preact/hooks";
+import { px } from "../pixels.ts";
 import { useMeasuredWidth } from "./measured_width.ts";
 import { usePlaceKey } from "./page_place.tsx";
-import { px } from "./pixels.ts";
 import { cellsToDraw, useVisibleLines } from "./visible_lines.ts";
 
 /** In logical pixels. */

@@ -1,5 +1,5 @@
 import type { ComponentChildren } from "preact";
-import { px } from "./pixels.ts";
+import { px } from "../pixels.ts";
 
 /** At the top centre, never wider than the width. */
 export function MaxWidthBox({ width, children }: { readonly width: number; readonly children: ComponentChildren }) {

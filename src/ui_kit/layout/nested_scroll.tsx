@@ -2,7 +2,7 @@ import { type ReadonlySignal, signal } from "@preact/signals";
 import type { ComponentChildren, CSSProperties } from "preact";
 import { useLayoutEffect, useRef } from "preact/hooks";
 import { scrollSmoothly } from "../focus/scrolling.ts";
-import { px, zoomOf } from "./pixels.ts";
+import { px, zoomOf } from "../pixels.ts";
 import "./nested_scroll.css";
 
 /** Reads and moves a `NestedScroll`. */

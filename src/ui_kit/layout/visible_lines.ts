@@ -1,5 +1,5 @@
 import { useCallback, useLayoutEffect, useRef, useState } from "preact/hooks";
-import { zoomOf } from "./pixels.ts";
+import { zoomOf } from "../pixels.ts";
 
 export interface LineRange {
   readonly first: number;

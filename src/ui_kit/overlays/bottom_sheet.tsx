@@ -1,5 +1,5 @@
 import type { ComponentChildren } from "preact";
-import { px } from "../layout/pixels.ts";
+import { px } from "../pixels.ts";
 import { type OverlayHandle, openOverlay } from "./overlay_stack.ts";
 import "./bottom_sheet.css";
 

@@ -1,7 +1,7 @@
 import type { ComponentChildren } from "preact";
 import { PillButton } from "../controls/pill_button.tsx";
 import { CloseIcon, type Icon } from "../icons.ts";
-import { px } from "../layout/pixels.ts";
+import { px } from "../pixels.ts";
 import { pick } from "../texts/app_localizations.ts";
 import { type OverlayHandle, openOverlay } from "./overlay_stack.ts";
 import "./dialog.css";

@@ -2,7 +2,7 @@ import type { CSSProperties } from "preact";
 import { useLayoutEffect, useRef } from "preact/hooks";
 import { PillButton, type PillButtonProps } from "../controls/pill_button.tsx";
 import { CheckIcon, ExpandIcon, type Icon } from "../icons.ts";
-import { px, zoomOf } from "../layout/pixels.ts";
+import { px, zoomOf } from "../pixels.ts";
 import { openOverlay } from "./overlay_stack.ts";
 import "./menu.css";
 

@@ -4,7 +4,7 @@ import { ProgressRing } from "../controls/progress.tsx";
 import { leadFocusInto } from "../focus/first_focus.ts";
 import { keepFocusInside } from "../focus/focus_scopes.ts";
 import { CloseIcon } from "../icons.ts";
-import { px } from "../layout/pixels.ts";
+import { px } from "../pixels.ts";
 import { pick } from "../texts/app_localizations.ts";
 import { addSnackBarHost, currentSnackBar, currentToast } from "./messages.ts";
 import { type Overlay, overlays } from "./overlay_stack.ts";

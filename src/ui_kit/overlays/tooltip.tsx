@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
 import { inputMode } from "../focus/input_mode.ts";
-import { px, zoomOf } from "../layout/pixels.ts";
+import { px, zoomOf } from "../pixels.ts";
 import "./tooltip.css";
 
 const hoverMs = 500;

@@ -1,4 +1,4 @@
-import { px } from "../layout/pixels.ts";
+import { px } from "../pixels.ts";
 import { flagCodes } from "./flag_codes.ts";
 
 /** Of a country code in any letter case; a grey flag for an unknown one. */

@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { verifySignedDocument } from "../../signed_document.ts";
+import { verifySignedDocument } from "../../../web/signed_document.ts";
 
 /** What a verified document says of one engine script. */
 export interface ScriptOffer {

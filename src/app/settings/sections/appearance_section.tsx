@@ -9,7 +9,7 @@ import {
   SettingsSwitchRow,
   TvIcon,
 } from "../../../ui_kit/index.ts";
-import { chooseUiMode } from "../../main_layout/choose_ui_mode.tsx";
+import { chooseUiMode } from "../choose_ui_mode.tsx";
 import { GraphicsEngineTile } from "./graphics_engine_tile.tsx";
 import { NotificationsRow } from "./notifications_row.tsx";
 import { ThemeSwatchStrip } from "./theme_swatch_strip.tsx";

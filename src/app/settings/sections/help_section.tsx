@@ -1,8 +1,8 @@
 import { find } from "../../../services/registry.ts";
 import { HelpIcon, InfoIcon, pick, SettingsActionRow, SettingsSection, TourIcon } from "../../../ui_kit/index.ts";
 import { AboutPage } from "../../about/about_page.tsx";
-import { openUriExternally } from "../../about/open_externally.ts";
 import { AssistantSheet } from "../../assistant/assistant_sheet.tsx";
+import { openUriExternally } from "../../open_externally.ts";
 import { startGuidedTour } from "../../tour/guided_tour.tsx";
 import { loadAppVersionInfo } from "../../update/app_version.ts";
 

@@ -1,7 +1,7 @@
 import type { Signal } from "@preact/signals";
 import { useEffect } from "preact/hooks";
-import { playerEngineLabel } from "../../../player/settings/engine_preference.ts";
-import { showPlayerSettings } from "../../../player/settings/show_player_settings.ts";
+import { playerEngineLabel } from "../../../player_kit/settings/engine_preference.ts";
+import { showPlayerSettings } from "../../../player_kit/settings/screen/show_player_settings.ts";
 import { find } from "../../../services/registry.ts";
 import type { VideoScale } from "../../../shared/video_scale.ts";
 import {

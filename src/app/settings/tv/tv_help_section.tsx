@@ -1,8 +1,8 @@
 import { find } from "../../../services/registry.ts";
 import { HelpIcon, InfoIcon, pick } from "../../../ui_kit/index.ts";
 import { AboutPage } from "../../about/about_page.tsx";
-import { openUriExternally } from "../../about/open_externally.ts";
 import { TvHelpPage } from "../../assistant/tv_help_page.tsx";
+import { openUriExternally } from "../../open_externally.ts";
 import { loadAppVersionInfo } from "../../update/app_version.ts";
 import { TvSection, TvTileRow } from "./tv_group.tsx";
 import { TvTile, TvTileContent } from "./tv_tile.tsx";

@@ -3,7 +3,7 @@ import {
   forcedQualities,
   playerEngineLabel,
   type TarvixQualityFirst,
-} from "../../../player/settings/engine_preference.ts";
+} from "../../../player_kit/settings/engine_preference.ts";
 import { find } from "../../../services/registry.ts";
 import { CheckCircleIcon, pick, RadioIcon, RestartIcon } from "../../../ui_kit/index.ts";
 import {

@@ -1,4 +1,4 @@
-import { openGenre } from "../../../catalogue/genres/genre_arguments.ts";
+import { openGenre } from "../../../catalogue/sections/genre_arguments.ts";
 import { find } from "../../../services/registry.ts";
 import { isTorrentSite, tmdbImageUrl } from "../../../shared/items/index.ts";
 import type { Item } from "../../../shared/messages/index.ts";

@@ -1,9 +1,9 @@
-import type { TarvixSubtitlesSource } from "../../../player/subtitles/subtitle_source.ts";
+import type { TarvixSubtitlesSource } from "../../../player_kit/sources/subtitle_source.ts";
 import { integerOr, listOrEmpty, objectOrEmpty, textOr, textsOf } from "../../../shared/json/lenient_json.ts";
 import { requireMember } from "../../../shared/json/read_json.ts";
 import { nameInAddress } from "../../../shared/web_address.ts";
 import { pick } from "../../../ui_kit/index.ts";
-import { keptText } from "../records/kept_texts.ts";
+import { keptText } from "../kept_texts.ts";
 
 const mediaSourceKinds = ["progressive", "hls", "dash"] as const;
 export type MediaSourceKind = (typeof mediaSourceKinds)[number];

@@ -1,6 +1,6 @@
 import { type HttpClient, platform } from "../../../platform/index.ts";
-import type { TarvixVideoFormat } from "../../../player/sources/source_kinds.ts";
-import type { TarvixSubtitlesSource } from "../../../player/subtitles/subtitle_source.ts";
+import type { TarvixVideoFormat } from "../../../player_kit/sources/source_kinds.ts";
+import type { TarvixSubtitlesSource } from "../../../player_kit/sources/subtitle_source.ts";
 import { dashStart } from "../../../shared/dash/dash_start.ts";
 import { isHls } from "../../../shared/hls/hls_lines.ts";
 import { log } from "../../../shared/log.ts";

@@ -1,11 +1,11 @@
-import { mergeMediaMemoryAliases } from "../../../player/memory/media_identities.ts";
-import { isSafStoragePath } from "../../../player/settings/download_directory.ts";
-import type { TarvixDataSource } from "../../../player/sources/data_source.ts";
-import { parseMediaSource } from "../../../player/sources/parse_media_source.ts";
-import { discoverSubtitlesBesideFile } from "../../../player/subtitles/discover_subtitles.ts";
-import { createSubtitlesSource, type TarvixSubtitlesSource } from "../../../player/subtitles/subtitle_source.ts";
-import { findCompletedSafDownload } from "../../../player/torrent/completed_download.ts";
-import { discoverTorrentFileSubtitles } from "../../../player/torrent/discover_torrent_file_subtitles.ts";
+import { mergeMediaMemoryAliases } from "../../../player_kit/memory/media_identities.ts";
+import { isSafStoragePath } from "../../../player_kit/settings/download_directory.ts";
+import type { TarvixDataSource } from "../../../player_kit/sources/data_source.ts";
+import { parseMediaSource } from "../../../player_kit/sources/parse_media_source.ts";
+import { createSubtitlesSource, type TarvixSubtitlesSource } from "../../../player_kit/sources/subtitle_source.ts";
+import { discoverSubtitlesBesideFile } from "../../../player_kit/subtitles/discover_subtitles.ts";
+import { findCompletedSafDownload } from "../../../player_kit/torrents/completed_download.ts";
+import { discoverTorrentFileSubtitles } from "../../../player_kit/torrents/discover_torrent_file_subtitles.ts";
 import { findOrNull } from "../../../services/registry.ts";
 import {
   deviceMediaId,

@@ -1,9 +1,9 @@
 import type { NativeMediaDownloadTask } from "../../../shared/downloads/download_task.ts";
 import { errorText, log } from "../../../shared/log.ts";
 import { pick, reasonText } from "../../../ui_kit/index.ts";
+import { keptText } from "../kept_texts.ts";
 import { type NativeDownloader, NativeMediaDownloadFailure } from "../native_download_bridge.ts";
 import { correctedHlsExpectedBytes, type MediaDownloadPlanner } from "../plan/media_download_planner.ts";
-import { keptText } from "../records/kept_texts.ts";
 import type { MediaDownloadRecord } from "../records/media_download_record.ts";
 import type { DownloadList, RecordChange } from "./download_list.ts";
 import { NativeProgress } from "./native_progress.ts";

@@ -5,7 +5,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vi
 import { send } from "../../../../host/media/testing/served_media.ts";
 import { makeTestMedia } from "../../../../host/media/testing/test_media.ts";
 import { channelNames, platform } from "../../../platform/index.ts";
-import { globalSettings } from "../../../player/settings/global_settings.ts";
+import { globalSettings } from "../../../player_kit/settings/global_settings.ts";
 import { find } from "../../../services/registry.ts";
 import { setLogSink } from "../../../shared/log.ts";
 import { selectionFromJson } from "../analysis/media_selection.ts";

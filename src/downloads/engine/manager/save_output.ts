@@ -1,5 +1,5 @@
 import { channelNames, PlatformError, platform } from "../../../platform/index.ts";
-import { isSafStoragePath } from "../../../player/settings/download_directory.ts";
+import { isSafStoragePath } from "../../../player_kit/settings/download_directory.ts";
 import type { NativeMediaDownloadTask } from "../../../shared/downloads/download_task.ts";
 import { errorText, log } from "../../../shared/log.ts";
 import type { MediaDownloadRecord } from "../records/media_download_record.ts";

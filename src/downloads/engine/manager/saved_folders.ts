@@ -1,6 +1,6 @@
 import { channelNames, platform } from "../../../platform/index.ts";
-import { forgetMediaMemory } from "../../../player/memory/media_identities.ts";
-import { isSafStoragePath } from "../../../player/settings/download_directory.ts";
+import { forgetMediaMemory } from "../../../player_kit/memory/media_identities.ts";
+import { isSafStoragePath } from "../../../player_kit/settings/download_directory.ts";
 import { errorText, log } from "../../../shared/log.ts";
 import { isManagedDownloadFolder } from "../../../shared/managed_folders.ts";
 import { deviceMediaId, libraryAliasIds } from "../../../shared/media_identities.ts";

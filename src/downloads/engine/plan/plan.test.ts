@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from "vitest";
 import { type Platform, setPlatform } from "../../../platform/index.ts";
-import { createSubtitlesSource } from "../../../player/subtitles/subtitle_source.ts";
+import { createSubtitlesSource } from "../../../player_kit/sources/subtitle_source.ts";
 import { downloadTaskFromJson, downloadTaskToJson } from "../../../shared/downloads/download_task.ts";
 import { analyzeDashManifest } from "../analysis/dash/dash_analysis.ts";
 import { analyzeHls } from "../analysis/hls_analysis.ts";

@@ -1,6 +1,6 @@
 import type { MediaAnalysis } from "../analysis/media_analysis.ts";
 import type { MediaTrackSelection } from "../analysis/media_selection.ts";
-import { keptText, keptTextNow } from "./kept_texts.ts";
+import { keptText, keptTextNow } from "../kept_texts.ts";
 
 export const mediaDownloadStates = [
   "queued",

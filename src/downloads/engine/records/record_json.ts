@@ -4,7 +4,7 @@ import { requireMember } from "../../../shared/json/read_json.ts";
 import { localTimeText, timeOfText } from "../../../shared/local_time_text.ts";
 import { mediaAnalysisFromJson } from "../analysis/media_analysis.ts";
 import { selectionFromJson, selectionToJson } from "../analysis/media_selection.ts";
-import { keptText } from "./kept_texts.ts";
+import { keptText } from "../kept_texts.ts";
 import { isRunningDownload, type MediaDownloadRecord, mediaDownloadStates } from "./media_download_record.ts";
 
 export function recordToJson(record: MediaDownloadRecord): Record<string, unknown> {

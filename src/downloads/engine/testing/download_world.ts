@@ -1,7 +1,7 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { dirname, join } from "node:path";
-import { createHostCore } from "../../../../host/core/index.ts";
 import { webService } from "../../../../host/core/testing/web_service.ts";
+import { createHostCore } from "../../../../host/host_core.ts";
 import { send } from "../../../../host/media/testing/served_media.ts";
 import { readSettings } from "../../../../host/settings.ts";
 import { appCoreSignalHandlers, askCore, PersistentBox, startNativeCore } from "../../../core_bridge/index.ts";

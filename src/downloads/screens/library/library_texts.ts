@@ -1,4 +1,4 @@
-import { formatCueTime } from "../../../player/subtitles/cue_list/cue_text.ts";
+import { formatCueTime } from "../../../player_kit/subtitles/cue_list/cue_text.ts";
 import { formatByteSize } from "../../../shared/file_size_text.ts";
 import { formatDate, pick } from "../../../ui_kit/index.ts";
 import type { LibraryItem } from "../../engine/library/library_item.ts";

@@ -1,6 +1,6 @@
 import { computed, effect, type ReadonlySignal, signal } from "@preact/signals";
 import { platform } from "../../../platform/index.ts";
-import type { TarvixDataSource } from "../../../player/sources/data_source.ts";
+import type { TarvixDataSource } from "../../../player_kit/sources/data_source.ts";
 import { findOrNull, put } from "../../../services/registry.ts";
 import { pick, reasonText } from "../../../ui_kit/index.ts";
 import { deviceMediaKinds, type LibraryItem } from "../../engine/library/library_item.ts";

@@ -1,4 +1,4 @@
-import { openDownloadFolder } from "../../../player/storage/player_storage.ts";
+import { openDownloadFolder } from "../../../player_kit/settings/storage/player_storage.ts";
 import { askYesOrNo, DeleteIcon, ExcludedIcon, FolderOpenIcon, type MenuEntry, pick } from "../../../ui_kit/index.ts";
 import type { MediaDownloadRecord } from "../../engine/records/media_download_record.ts";
 import type { MediaDownloads } from "../../engine/records/media_downloads.ts";

@@ -1,6 +1,6 @@
 import { formatByteSize } from "../../../shared/file_size_text.ts";
 import { pick } from "../../../ui_kit/index.ts";
-import { keptTextNow } from "../../engine/records/kept_texts.ts";
+import { keptTextNow } from "../../engine/kept_texts.ts";
 import {
   byteFraction,
   downloadStatusText,

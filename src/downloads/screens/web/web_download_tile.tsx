@@ -19,8 +19,8 @@ import {
   RefreshIcon,
   SearchIcon,
 } from "../../../ui_kit/index.ts";
+import { keptTextNow } from "../../engine/kept_texts.ts";
 import { webDownloadDataSource } from "../../engine/library/open_library_item.ts";
-import { keptTextNow } from "../../engine/records/kept_texts.ts";
 import {
   isActiveDownload,
   type MediaDownloadRecord,

@@ -1,5 +1,5 @@
 import { useEffect } from "preact/hooks";
-import { SidePanel } from "../../../player/controls/panels/side_panel.tsx";
+import { SidePanel } from "../../../player_kit/controls/panels/side_panel.tsx";
 import { pick } from "../../../ui_kit/index.ts";
 import { usePlayer } from "../player_context.ts";
 import type { PanelName } from "./panel_names.ts";

@@ -1,5 +1,5 @@
-import { trackNames } from "../../../player/controls/language_names.ts";
-import { Choices } from "../../../player/controls/panels/choices.tsx";
+import { Choices } from "../../../player_kit/controls/panels/choices.tsx";
+import { trackNames } from "../../../player_kit/tracks/language_names.ts";
 import { type VideoScale, videoScales } from "../../../shared/video_scale.ts";
 import { pick } from "../../../ui_kit/index.ts";
 import { speeds } from "../../playback/native_playback.ts";

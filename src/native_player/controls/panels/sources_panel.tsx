@@ -1,5 +1,5 @@
-import { Choices } from "../../../player/controls/panels/choices.tsx";
-import { numberOfSameName } from "../../../player/controls/panels/same_names.ts";
+import { Choices } from "../../../player_kit/controls/panels/choices.tsx";
+import { numberOfSameName } from "../../../player_kit/controls/panels/same_names.ts";
 import { usePlayer } from "../player_context.ts";
 
 export function SourcesPanel() {

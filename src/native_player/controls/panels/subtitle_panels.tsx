@@ -1,6 +1,6 @@
-import { IconButton } from "../../../player/controls/icon_button.tsx";
-import { Choices } from "../../../player/controls/panels/choices.tsx";
-import { formatSubtitleDelay, SubtitleColors } from "../../../player/controls/panels/subtitle_look.tsx";
+import { IconButton } from "../../../player_kit/controls/icon_button.tsx";
+import { Choices } from "../../../player_kit/controls/panels/choices.tsx";
+import { formatSubtitleDelay, SubtitleColors } from "../../../player_kit/controls/panels/subtitle_look.tsx";
 import { AddIcon, pick, RemoveIcon, TranslateIcon, TuneIcon } from "../../../ui_kit/index.ts";
 import { usePlayer } from "../player_context.ts";
 

@@ -3,12 +3,12 @@ import {
   defaultControlsConfiguration,
   type PlayerMenuItem,
   type TarvixControlsConfiguration,
-} from "../../../player/configuration/controls_configuration.ts";
-import { IconButton } from "../../../player/controls/icon_button.tsx";
+} from "../../../page_player/configuration/controls_configuration.ts";
+import { IconButton } from "../../../player_kit/controls/icon_button.tsx";
 import { find } from "../../../services/registry.ts";
 import { episodeShortLabel } from "../../../shared/items/index.ts";
 import { BackIcon, PlaylistIcon, pick, SourceIcon, themeGradient, VideoFileIcon } from "../../../ui_kit/index.ts";
-import type { PlayerPageController } from "../../player_page_controller.ts";
+import type { PlayerPageController } from "../../page/player_page_controller.ts";
 import { type PageSheets, PlayerActionRow, type PlayerActionRowProps } from "./player_action_row.tsx";
 
 interface ControlsOptions extends PlayerActionRowProps {

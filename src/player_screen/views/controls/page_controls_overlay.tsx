@@ -1,13 +1,13 @@
 import type { RefObject } from "preact";
 import { useLayoutEffect, useState } from "preact/hooks";
-import { useController } from "../../../player/controller/views/controller_provider.tsx";
-import { OptionTile } from "../../../player/controls/option_tile.tsx";
-import { filmPanels } from "../../../player/controls/panels/settings_menu.ts";
-import { PlayPauseButton } from "../../../player/controls/play_pause_button.tsx";
-import { BottomBar } from "../../../player/controls/sets/bottom_bar.tsx";
-import { ControlsLayer } from "../../../player/controls/sets/controls_layer.tsx";
-import { ControlsStateBase } from "../../../player/controls/sets/controls_state_base.ts";
-import { TimeRow } from "../../../player/controls/sets/time_row.tsx";
+import { BottomBar } from "../../../page_player/controls/bottom_bar.tsx";
+import { ControlsLayer } from "../../../page_player/controls/controls_layer.tsx";
+import { ControlsStateBase } from "../../../page_player/controls/controls_state_base.ts";
+import { TimeRow } from "../../../page_player/controls/time_row.tsx";
+import { useController } from "../../../page_player/frame/picture/controller_provider.tsx";
+import { filmPanels } from "../../../page_player/menus/settings_menu.ts";
+import { OptionTile } from "../../../player_kit/controls/option_tile.tsx";
+import { PlayPauseButton } from "../../../player_kit/controls/play_pause_button.tsx";
 import { PlayerActionRow, type PlayerActionRowProps } from "./player_action_row.tsx";
 import "./page_controls_overlay.css";
 

@@ -1,5 +1,5 @@
-import { IconButton } from "../../../player/controls/icon_button.tsx";
-import { OptionTile } from "../../../player/controls/option_tile.tsx";
+import { IconButton } from "../../../player_kit/controls/icon_button.tsx";
+import { OptionTile } from "../../../player_kit/controls/option_tile.tsx";
 import {
   PlaylistIcon,
   pick,
@@ -8,7 +8,7 @@ import {
   SourceIcon,
   VideoFileIcon,
 } from "../../../ui_kit/index.ts";
-import type { PlayerPageController } from "../../player_page_controller.ts";
+import type { PlayerPageController } from "../../page/player_page_controller.ts";
 
 export interface PageSheets {
   readonly showSources: () => void;

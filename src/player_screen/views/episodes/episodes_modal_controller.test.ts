@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { put, removeAll } from "../../../services/registry.ts";
 import { ItemBox } from "../../../shared/messages/index.ts";
 import { ThemeService } from "../../../ui_kit/index.ts";
-import { SeriesEpisodes } from "../../episodes/series_episodes.ts";
+import { SeriesEpisodes } from "../../title/series_episodes.ts";
 import { EpisodesModalController } from "./episodes_modal_controller.ts";
 
 const episode = (season: number, number: number) =>

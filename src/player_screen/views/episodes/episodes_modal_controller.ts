@@ -3,7 +3,7 @@ import { find } from "../../../services/registry.ts";
 import { errorText, log } from "../../../shared/log.ts";
 import type { ItemBox } from "../../../shared/messages/index.ts";
 import { pick, TabController } from "../../../ui_kit/index.ts";
-import { type SeriesEpisodeContext, type SeriesEpisodes, seasonPositionOf } from "../../episodes/series_episodes.ts";
+import { type SeriesEpisodeContext, type SeriesEpisodes, seasonPositionOf } from "../../title/series_episodes.ts";
 
 interface ShownSeason {
   readonly label: string;

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useState } from "preact/hooks";
-import { showSidePanel } from "../../../player/controls/panels/show_side_panel.tsx";
+import { showSidePanel } from "../../../player_kit/controls/panels/show_side_panel.tsx";
 import type { ItemBox } from "../../../shared/messages/index.ts";
 import {
   EmptyState,
@@ -14,7 +14,7 @@ import {
   seasonName,
   TvSeriesIcon,
 } from "../../../ui_kit/index.ts";
-import type { PlayerPageController } from "../../player_page_controller.ts";
+import type { PlayerPageController } from "../../page/player_page_controller.ts";
 import { panelPlayerOf } from "../panel_player.ts";
 import { EpisodesModalController } from "./episodes_modal_controller.ts";
 import "./episodes_sheet.css";

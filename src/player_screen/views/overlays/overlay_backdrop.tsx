@@ -1,8 +1,8 @@
 import type { ComponentChildren } from "preact";
 import { useLayoutEffect, useRef } from "preact/hooks";
-import { DarkColors } from "../../../player/controls/dark_colors.tsx";
+import { DarkColors } from "../../../player_kit/controls/dark_colors.tsx";
 import { inputMode } from "../../../ui_kit/index.ts";
-import "../../../player/controls/look.css";
+import "../../../player_kit/controls/look.css";
 import "./overlays.css";
 
 /** Covers the page, and the player that may be on it, while there is no film to be seen. */

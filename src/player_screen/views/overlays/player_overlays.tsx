@@ -1,7 +1,7 @@
 import { useComputed } from "@preact/signals";
-import type { TarvixController } from "../../../player/controller/tarvix_controller.ts";
+import type { TarvixController } from "../../../page_player/controller/tarvix_controller.ts";
+import type { PlayerPageController } from "../../page/player_page_controller.ts";
 import { isFailed } from "../../playback/playback_status.ts";
-import type { PlayerPageController } from "../../player_page_controller.ts";
 import { SearchingSourceOverlay } from "./searching_source_overlay.tsx";
 import { SourcesExhaustedOverlay } from "./sources_exhausted_overlay.tsx";
 

@@ -1,6 +1,6 @@
 import type { InfoMedia } from "../../../content_engine/options/info_media.ts";
 import { sourceDisplayLabel } from "../../../content_engine/options/option_facts.ts";
-import { numberOfSameName } from "../../../player/controls/panels/same_names.ts";
+import { numberOfSameName } from "../../../player_kit/controls/panels/same_names.ts";
 import { find } from "../../../services/registry.ts";
 import { CheckCircleIcon, ProgressRing } from "../../../ui_kit/index.ts";
 import "./source_list.css";

@@ -1,4 +1,4 @@
-import { type PanelPlayer, showSidePanel } from "../../../player/controls/panels/show_side_panel.tsx";
+import { type PanelPlayer, showSidePanel } from "../../../player_kit/controls/panels/show_side_panel.tsx";
 import { find } from "../../../services/registry.ts";
 import { pick } from "../../../ui_kit/index.ts";
 import { SourceList } from "./source_list.tsx";

@@ -1,4 +1,4 @@
-import { type PanelPlayer, showSidePanel } from "../../../player/controls/panels/show_side_panel.tsx";
+import { type PanelPlayer, showSidePanel } from "../../../player_kit/controls/panels/show_side_panel.tsx";
 import { pick } from "../../../ui_kit/index.ts";
 import type { TorrentFileQuestion } from "../../page_views.ts";
 import { TorrentFileRows } from "./torrent_file_rows.tsx";

@@ -3,13 +3,13 @@ import { mkdir, readdir, readFile, realpath, rm, writeFile } from "node:fs/promi
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { createHostCore, type NativeCore } from "../../../../host/core/index.ts";
 import { type Seeded, Seeder } from "../../../../host/core/torrents/testing/seeder.ts";
+import { createHostCore, type NativeCore } from "../../../../host/host_core.ts";
 import { readSettings } from "../../../../host/settings.ts";
 import { appCoreSignalHandlers, attachPlayerSignalHandlers, startNativeCore } from "../../../core_bridge/index.ts";
 import { channelNames, setPlatform } from "../../../platform/index.ts";
 import { createTestPlatform, type TestPlatform } from "../../../platform/testing/index.ts";
-import { prepareSafDownloadTarget } from "../../../player/settings/download_directory.ts";
+import { prepareSafDownloadTarget } from "../../../player_kit/settings/download_directory.ts";
 import { setLogSink } from "../../../shared/log.ts";
 import { NativeTorrentEngine } from "../native_torrent_engine.ts";
 import { metadataOptions } from "../stream_options.ts";

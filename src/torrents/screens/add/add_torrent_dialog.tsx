@@ -1,5 +1,5 @@
 import { useLayoutEffect } from "preact/hooks";
-import { useReadablePath } from "../../../player/settings/use_readable_path.ts";
+import { useReadablePath } from "../../../player_kit/settings/use_readable_path.ts";
 import { formatByteSize } from "../../../shared/file_size_text.ts";
 import {
   AddIcon,

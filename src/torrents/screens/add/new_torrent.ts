@@ -1,6 +1,6 @@
 import { computed, type ReadonlySignal, signal } from "@preact/signals";
-import { pickDownloadDirectory, resolveDownloadDirectory } from "../../../player/settings/download_directory.ts";
-import { checkTypedFile } from "../../../player/sources/typed_place.ts";
+import { pickDownloadDirectory, resolveDownloadDirectory } from "../../../player_kit/settings/download_directory.ts";
+import { checkTypedFile } from "../../../player_kit/sources/typed_place.ts";
 import { find } from "../../../services/registry.ts";
 import { formatByteSize } from "../../../shared/file_size_text.ts";
 import type { TarvixTorrentMetadata } from "../../../shared/torrent_status.ts";

@@ -1,4 +1,4 @@
-import { useReadablePath } from "../../../player/settings/use_readable_path.ts";
+import { useReadablePath } from "../../../player_kit/settings/use_readable_path.ts";
 import { formatByteSize } from "../../../shared/file_size_text.ts";
 import { localTimeText } from "../../../shared/local_time_text.ts";
 import { pick } from "../../../ui_kit/index.ts";

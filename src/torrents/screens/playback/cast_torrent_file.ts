@@ -1,7 +1,7 @@
 import type { CastSubtitleTrack } from "../../../cast/models/cast_media_request.ts";
 import type { CastSessionController } from "../../../cast_flow/cast_session_controller.ts";
 import { rememberPageInFront } from "../../../navigation/page_of_origin.ts";
-import { discoverTorrentFileSubtitles } from "../../../player/torrent/discover_torrent_file_subtitles.ts";
+import { discoverTorrentFileSubtitles } from "../../../player_kit/torrents/discover_torrent_file_subtitles.ts";
 import { find, findOrNull } from "../../../services/registry.ts";
 import { fileNameOfPath, type TarvixTorrentFile } from "../../../shared/torrent_status.ts";
 import { pick, showSnackBar } from "../../../ui_kit/index.ts";

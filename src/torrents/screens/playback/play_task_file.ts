@@ -1,14 +1,14 @@
 import { rememberPageInFront } from "../../../navigation/page_of_origin.ts";
-import { TarvixController } from "../../../player/controller/tarvix_controller.ts";
-import { showStandalonePlayer } from "../../../player/frame/standalone_player_page.tsx";
-import { mergeMediaMemoryAliases } from "../../../player/memory/media_identities.ts";
-import { loadGlobalConfiguration } from "../../../player/settings/global_settings.ts";
-import { defaultBuffering } from "../../../player/sources/buffering.ts";
-import { createDataSource, type TarvixDataSource } from "../../../player/sources/data_source.ts";
-import { seriesKeyOfName } from "../../../player/sources/episode_names.ts";
-import { parseMediaSource } from "../../../player/sources/parse_media_source.ts";
-import { discoverTorrentFileSubtitles } from "../../../player/torrent/discover_torrent_file_subtitles.ts";
-import { miniPlayerSession } from "../../../player_screen/open_player_page.ts";
+import { TarvixController } from "../../../page_player/controller/tarvix_controller.ts";
+import { showStandalonePlayer } from "../../../page_player/frame/standalone_player_page.tsx";
+import { mergeMediaMemoryAliases } from "../../../player_kit/memory/media_identities.ts";
+import { loadGlobalConfiguration } from "../../../player_kit/settings/global_settings.ts";
+import { defaultBuffering } from "../../../player_kit/sources/buffering.ts";
+import { createDataSource, type TarvixDataSource } from "../../../player_kit/sources/data_source.ts";
+import { seriesKeyOfName } from "../../../player_kit/sources/episode_names.ts";
+import { parseMediaSource } from "../../../player_kit/sources/parse_media_source.ts";
+import { discoverTorrentFileSubtitles } from "../../../player_kit/torrents/discover_torrent_file_subtitles.ts";
+import { miniPlayerSession } from "../../../player_screen/page/open_player_page.ts";
 import { localPlaybackConfiguration } from "../../../player_screen/players/local_playback_configuration.ts";
 import { find } from "../../../services/registry.ts";
 import {

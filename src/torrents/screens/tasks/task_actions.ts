@@ -1,5 +1,5 @@
 import { platform } from "../../../platform/index.ts";
-import { openDownloadFolder } from "../../../player/storage/player_storage.ts";
+import { openDownloadFolder } from "../../../player_kit/settings/storage/player_storage.ts";
 import { find } from "../../../services/registry.ts";
 import type { TarvixTorrentFile } from "../../../shared/torrent_status.ts";
 import { CastIcon, ExplainedError, PlayIcon, pick, showSnackBar } from "../../../ui_kit/index.ts";

@@ -1,0 +1,104 @@
+import type { TarvixDataSource } from "../../../player_kit/sources/data_source.ts";
+import type { TarvixSubtitlesSource } from "../../../player_kit/sources/subtitle_source.ts";
+import { sourcesOfEngine } from "../../../player_kit/tracks/embedded_subtitles.ts";
+import { closestSubtitle, knownTrackOf, RememberedSubtitle } from "../../../player_kit/tracks/remembered_subtitle.ts";
+import { errorText, log } from "../../../shared/log.ts";
+import type { ControllerState } from "../state/controller_state.ts";
+import { askForTracks, attempts } from "./engine_tracks.ts";
+import { addSubtitleSource, insertBeforeNone, setSubtitlesSource, subtitleChoice } from "./subtitle_choice.ts";
+
+/** An engine finds the tracks of a medium only some time after it is open. */
+const scheduleMs = [0, 250, 500, 1000, 2000, 2000, 2000];
+const lastChoiceScheduleMs = scheduleMs.slice(0, 4);
+
+/** Of those on offer. `isLastTry`: no more will come. */
+type Choose = (offered: readonly TarvixSubtitlesSource[], isLastTry: boolean) => TarvixSubtitlesSource | undefined;
+
+/**
+ * Shows what the viewer chose for this film, else what answers the last choice for any film. Ends without effect when
+ * another source is opened or the viewer chooses meanwhile. Never fails.
+ */
+export async function restoreSubtitleSelection(
+  state: ControllerState,
+  source: TarvixDataSource,
+  generation: number,
+): Promise<void> {
+  const isWanted = wantedUntilNextChoice(state, source, generation);
+  try {
+    const remembered = await RememberedSubtitle.of(source);
+    const schedule = remembered.isOfFilm ? scheduleMs : lastChoiceScheduleMs;
+    await restore(state, (offered, isLastTry) => remembered.find(offered, isLastTry), isWanted, schedule);
+  } catch (error) {
+    log(`Unable to read persistent subtitle selection: ${errorText(error)}`);
+  }
+}
+
+/** For an engine that opens the film again. False: the track wasn't found. */
+export function restoreEmbeddedSubtitleTrack(
+  state: ControllerState,
+  source: TarvixDataSource,
+  wanted: TarvixSubtitlesSource,
+  generation: number,
+): Promise<boolean> {
+  const choose: Choose = (offered) => closestSubtitle(offered.filter(isTrack), knownTrackOf(wanted));
+  return restore(state, choose, wantedUntilNextChoice(state, source, generation), scheduleMs);
+}
+
+function wantedUntilNextChoice(state: ControllerState, source: TarvixDataSource, generation: number): () => boolean {
+  const choice = subtitleChoice(state);
+  return () => state.isCurrent(generation) && state.dataSource.peek() === source && choice === subtitleChoice(state);
+}
+
+async function restore(
+  state: ControllerState,
+  choose: Choose,
+  isWanted: () => boolean,
+  schedule: readonly number[],
+): Promise<boolean> {
+  let triesLeft = schedule.length;
+  for await (const _ of attempts(schedule)) {
+    triesLeft--;
+    if (!isWanted()) return false;
+    try {
+      const tracks = await tracksOfEngine(state);
+      if (!isWanted()) return false;
+      const others = state.subtitleSources.peek().filter((source) => !isTrack(source));
+      const chosen = choose(insertBeforeNone(others, tracks), triesLeft === 0);
+      if (!chosen) continue;
+      // In place of those that the engine reported before
+      if (tracks.length > 0) state.subtitleSources.value = insertBeforeNone(others, tracks);
+      await show(state, chosen, isWanted);
+      log(`Restored subtitle selection: ${chosen.name}`);
+      return true;
+    } catch (error) {
+      log(`Subtitle restoration attempt failed: ${errorText(error)}`);
+    }
+  }
+  return false;
+}
+
+/** Without an answer of the engine, what came with the film can still be shown. */
+async function tracksOfEngine(state: ControllerState): Promise<TarvixSubtitlesSource[]> {
+  try {
+    const maps = await askForTracks(state, (platform, textureId) => platform.getSubtitleTracks(textureId));
+    return sourcesOfEngine(maps, state.subtitleSources.peek());
+  } catch (error) {
+    log(`Unable to read embedded subtitle tracks: ${errorText(error)}`);
+    return [];
+  }
+}
+
+async function show(state: ControllerState, chosen: TarvixSubtitlesSource, isWanted: () => boolean): Promise<void> {
+  const isOffered = chosen.type === "none" || state.subtitleSources.peek().includes(chosen);
+  const source = isOffered ? chosen : addSubtitleSource(state, chosen);
+  // The engine draws no other track than this
+  const { nativeTrackIndex, name } = source;
+  await state.videoController
+    .peek()
+    ?.setNativeSubtitleTrack(nativeTrackIndex === null ? "" : name, nativeTrackIndex ?? -1);
+  if (isWanted()) await setSubtitlesSource(state, source, { persist: false });
+}
+
+function isTrack({ nativeTrackIndex }: TarvixSubtitlesSource): boolean {
+  return nativeTrackIndex !== null;
+}

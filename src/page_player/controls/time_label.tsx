@@ -1,0 +1,19 @@
+import { formatDuration } from "../../player_kit/controls/format_duration.ts";
+import { shownPosition } from "../../player_kit/controls/seek/shown_position.ts";
+import type { ControlsStateBase } from "./controls_state_base.ts";
+
+interface TimeLabelProps {
+  readonly controls: ControlsStateBase;
+  /** "rest": what is left of the film. */
+  readonly shows: "position" | "duration" | "rest";
+}
+
+/** As wide as the longest time of the film, so that nothing moves while it plays. */
+export function TimeLabel({ controls, shows }: TimeLabelProps) {
+  const { durationMs } = controls.playback;
+  const longest = durationMs > 0 ? formatDuration(durationMs) : "--:--";
+  if (shows === "duration") return <time data-longest={longest}>{longest}</time>;
+  const position = shownPosition(controls);
+  if (shows === "position") return <time data-longest={longest}>{formatDuration(position)}</time>;
+  return <time data-longest={`-${longest}`}>-{formatDuration(durationMs - position)}</time>;
+}

@@ -1,0 +1,26 @@
+import type { AudioTrackMap } from "../../shared/channels/player.ts";
+import type { ManifestAudioTrack } from "../sources/film_tracks.ts";
+import { languageCodeOf, normaliseLanguage } from "./languages.ts";
+import { labelLanguage, reportedIndex, reportedText, withLanguage } from "./track_labels.ts";
+
+/** With readable labels and, where it can be told, a language. */
+export function audioTracksFromMaps(maps: readonly Partial<AudioTrackMap>[]): ManifestAudioTrack[] {
+  return maps.map((map, position) => {
+    const index = reportedIndex(map.index, position);
+    const [label, tag] = [reportedText(map.label), reportedText(map.language)];
+    const inLabel = labelLanguage(label);
+    const inTag = normaliseLanguage(tag);
+    const name = inLabel?.name ?? label ?? `Audio ${index + 1}`;
+    return {
+      index,
+      label: withLanguage(name, inTag ?? inLabel?.language ?? null),
+      language: inTag ? tag : (inLabel?.language.code ?? null),
+    };
+  });
+}
+
+/** As it is stored: the next copy of the film may write its language another way. */
+export function rememberedTrack(track: ManifestAudioTrack): ManifestAudioTrack {
+  const { language, label } = track;
+  return { ...track, language: languageCodeOf(language) ?? languageCodeOf(label) ?? language };
+}

@@ -1,0 +1,47 @@
+import { find, findOrNull, put } from "../../services/registry.ts";
+import type { ItemBox } from "../../shared/messages/index.ts";
+import { MiniPlayerSession, type PlayerSession } from "../mini/mini_player_session.ts";
+
+export interface PlayerPageArguments {
+  /** Which of the loaded options to begin with. */
+  readonly indexSelectedPlayOpt: number;
+  readonly itemBox?: ItemBox;
+}
+
+let isOpen = false;
+
+/**
+ * Ends with the page's result when it is closed; null at once when a player is open already. What plays in the mini window
+ * ends first, unless the page is for it.
+ */
+export async function openPlayerPage(args: PlayerPageArguments, keepMiniPlayer = false): Promise<unknown> {
+  const navigator = find("navigator");
+  if (isOpen || navigator.currentRoute.value === "/playervideo") return null;
+  isOpen = true;
+  try {
+    if (!keepMiniPlayer) await miniPlayerSession().closeMiniPlayer();
+    return await navigator.toNamed("/playervideo", args);
+  } finally {
+    isOpen = false;
+  }
+}
+
+/** The one of the application. */
+export function miniPlayerSession(): MiniPlayerSession {
+  return findOrNull("miniPlayerSession") ?? put("miniPlayerSession", new MiniPlayerSession(openSessionInPlayerPage));
+}
+
+/** The title and options that were chosen meanwhile are there again afterwards. */
+async function openSessionInPlayerPage(session: PlayerSession): Promise<void> {
+  const { item, seriesItem, options, selectedIndex, option } = session;
+  const controller = find("mediaOptionsController");
+  const before = controller.saveState();
+  controller.setNowPlaying(item);
+  controller.seriesItem = seriesItem;
+  controller.setOptions(options.with(selectedIndex, option));
+  try {
+    await openPlayerPage({ indexSelectedPlayOpt: selectedIndex, itemBox: item ?? undefined }, true);
+  } finally {
+    controller.restoreState(before);
+  }
+}

@@ -1,0 +1,99 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { find } from "../../services/registry.ts";
+import { progressItemId } from "../../shared/items/index.ts";
+import { itemBoxToJson } from "../../shared/items/item_box_json.ts";
+import { ItemBox } from "../../shared/messages/index.ts";
+import { createScriptedTitle, offered } from "../testing/scripted_title.ts";
+import { miniPlayerSession } from "./open_player_page.ts";
+
+const minutes = 60_000;
+const episode = (season: number, number: number) =>
+  ItemBox.make({
+    id: `show-${season}x${number}`,
+    title: `Capítulo ${season}x${number}`,
+    type: "episode",
+    updatedAt: 0,
+    idProvPairsSlug: '{"site":"x"}',
+    ...{ season, episode: number },
+  });
+const seasons = [[episode(1, 1), episode(1, 2)], [episode(2, 1)]];
+
+let title: Awaited<ReturnType<typeof createScriptedTitle>>;
+beforeEach(async () => {
+  title = await createScriptedTitle({
+    methods: {
+      getDataDetails: () => ({ itemBox: itemBoxToJson(episode(1, 1)), pages: ["1", "2"] }),
+      getPageEpisodes: ({ indexPage }: { indexPage: number }) => seasons[indexPage]!.map(itemBoxToJson),
+    },
+  });
+});
+afterEach(() => title.close());
+
+async function told(): Promise<string> {
+  await vi.waitFor(() => expect(title.calls).not.toEqual([]));
+  return title.calls.shift()!;
+}
+
+async function playTo(positionMs: number): Promise<void> {
+  await title.report({ type: "initialized", durationMs: 40 * minutes, width: 16, height: 9 });
+  await title.report({ type: "progress", positionMs, durationMs: 40 * minutes, bufferedMs: 0 });
+}
+
+const ask = (name: "nextEpisode" | "previousEpisode" | "minimize" | "expand" | "back") =>
+  title.report({ type: "command", name });
+
+async function savedMinutes(item: ItemBox): Promise<number | null> {
+  const progress = await find("persistentBox").readProgress(progressItemId(item));
+  return progress && progress.seconds / 60;
+}
+
+test("the next episode follows across seasons; each keeps its own place, also when it never starts", async () => {
+  const closed = title.play(episode(1, 2), ["/good/2"]);
+  await told();
+  await playTo(10 * minutes);
+  await vi.waitFor(() => expect(title.controller!.episodeSteps.value).toEqual({ hasPrevious: true, hasNext: true }));
+
+  await ask("nextEpisode");
+  await vi.waitFor(() => expect(title.engine.countOf("getInfoMediasOptOrDeepLinks")).toBe(1));
+  // The old episode may have something to say until it is gone
+  await playTo(11 * minutes);
+  expect(title.controller!.status.value).toBe("switching");
+  await title.engine.sendOptions(offered(["/good/3"]), { isLast: true });
+  expect(await told()).toMatch("load /good/3");
+  expect(title.launches.at(-1)).toMatchObject({ title: "Capítulo 2x1", startPositionMs: 0 });
+  await ask("back");
+  await closed;
+  expect([await savedMinutes(episode(1, 2)), await savedMinutes(episode(2, 1))]).toEqual([11, null]);
+});
+
+test("the mini window outlives its page, comes back without a new start, and ends for another title", async () => {
+  const closed = title.play(episode(1, 1), ["/good/a", "/good/b"]);
+  await told();
+  await ask("minimize");
+  expect(title.calls).toEqual([]);
+  await playTo(5 * minutes);
+  await ask("minimize");
+  await closed;
+  expect(miniPlayerSession().showing.value).toBe(true);
+
+  find("mediaOptionsController").setNowPlaying(episode(2, 1));
+  await title.report({ type: "progress", positionMs: 8 * minutes, durationMs: 40 * minutes, bufferedMs: 0 });
+  await title.report({ type: "authFailure", code: 403 });
+  expect([await told(), await told()]).toEqual(["minimize", "renew /good/a?2"]);
+
+  void ask("expand");
+  expect(await told()).toBe("load /good/a?2");
+  expect(title.launches.at(-1)).toMatchObject({ adopt: true, title: "Capítulo 1x1", startPositionMs: 8 * minutes });
+  await playTo(9 * minutes);
+  await ask("minimize");
+  await vi.waitFor(() => expect(title.controller).toBeUndefined());
+  expect(find("mediaOptionsController").item).toEqual(episode(2, 1));
+
+  void title.play(episode(2, 1), ["/good/c"]);
+  expect([await told(), await told(), await told()]).toEqual([
+    "minimize",
+    "close",
+    expect.stringMatching("open /good/c"),
+  ]);
+  expect(await savedMinutes(episode(1, 1))).toBe(9);
+});
