@@ -1,11 +1,11 @@
-import type {
-  Cast,
-  CreatedBy,
-  Department,
+import {
+  type Cast,
+  type CreatedBy,
+  type Department,
   Episode,
-  ReleaseDateElement,
-  ResultTrailer,
-  Team,
+  type ReleaseDateElement,
+  type ResultTrailer,
+  type Team,
 } from "../../../src/shared/messages/index.ts";
 import { decimal, type Fields, fieldsOf, listOf, small, text, whole } from "../tmdb/fields.ts";
 
@@ -39,30 +39,30 @@ function castOf(person: Fields): Cast {
   const joined = (list: unknown, name: string) =>
     [...new Set(listOf(list, (entry) => text(entry[name])))].filter((entry) => entry !== null).join(", ") || null;
   return {
-    unread1: person.adult === true,
-    unread2: small(person.gender) ?? 0,
+    adult: person.adult === true,
+    gender: small(person.gender) ?? 0,
     id: whole(person.id) ?? 0,
     knownForDepartment: departmentOf(person.known_for_department),
     name: text(person.name) ?? "",
-    unread6: text(person.original_name) ?? "",
+    originalName: text(person.original_name) ?? "",
     popularity: decimal(person.popularity) ?? 0,
     profilePath: text(person.profile_path),
-    unread9: whole(person.cast_id),
+    castId: whole(person.cast_id),
     character: text(person.character) ?? joined(person.roles, "character"),
-    unread11: text(person.credit_id) ?? "",
-    unread12: small(person.order),
-    unread13: departmentOf(person.department),
+    creditId: text(person.credit_id) ?? "",
+    order: small(person.order),
+    department: departmentOf(person.department),
     job: text(person.job) ?? joined(person.jobs, "job"),
   };
 }
 
 export function creatorOf(person: Fields): CreatedBy {
   return {
-    unread1: whole(person.id) ?? 0,
-    unread2: text(person.credit_id) ?? "",
-    unread3: text(person.name) ?? "",
-    unread4: small(person.gender),
-    unread5: text(person.profile_path),
+    id: whole(person.id) ?? 0,
+    creditId: text(person.credit_id) ?? "",
+    name: text(person.name) ?? "",
+    gender: small(person.gender),
+    profilePath: text(person.profile_path),
   };
 }
 
@@ -70,23 +70,20 @@ export function episodeOf(value: unknown): Episode | null {
   const episode = fieldsOf(value);
   const episodeNumber = small(episode.episode_number);
   if (episodeNumber === null) return null;
-  return {
-    unread1: whole(episode.id) ?? 0,
-    unread2: text(episode.name),
-    unread3: text(episode.overview),
-    unread4: decimal(episode.vote_average),
-    unread5: small(episode.vote_count),
+  return Episode.make({
+    id: whole(episode.id) ?? 0,
+    name: text(episode.name),
+    overview: text(episode.overview),
+    voteAverage: decimal(episode.vote_average),
+    voteCount: small(episode.vote_count),
     airDate: text(episode.air_date),
     episodeNumber,
-    unread8: text(episode.production_code),
-    unread9: small(episode.runtime),
+    productionCode: text(episode.production_code),
+    runtime: small(episode.runtime),
     seasonNumber: small(episode.season_number),
-    unread11: small(episode.show_id),
-    unread12: text(episode.still_path),
-    unread13: null,
-    unread14: null,
-    unread15: null,
-  };
+    showId: small(episode.show_id),
+    stillPath: text(episode.still_path),
+  });
 }
 
 /** Only videos of the site that the application plays trailers from; trailers before clips and interviews. */
@@ -98,16 +95,16 @@ export function trailersOf(videos: Fields): ResultTrailer[] {
   return found
     .sort((a, b) => rank(a) - rank(b))
     .map((video) => ({
-      unread1: text(video.iso_639_1),
-      unread2: text(video.iso_3166_1),
+      language: text(video.iso_639_1),
+      country: text(video.iso_3166_1),
       name: text(video.name),
       key: text(video.key),
-      unread5: text(video.site),
-      unread6: small(video.size),
-      unread7: text(video.type),
-      unread8: video.official === true,
-      unread9: text(video.published_at),
-      unread10: text(video.id),
+      site: text(video.site),
+      size: small(video.size),
+      type: text(video.type),
+      official: video.official === true,
+      publishedAt: text(video.published_at),
+      id: text(video.id),
     }));
 }
 
@@ -115,8 +112,8 @@ export function releaseDatesOf(releases: Fields): ReleaseDateElement[] {
   return listOf(releases.results, (country) =>
     listOf(country.release_dates, (release) => ({
       country: text(country.iso_3166_1),
-      unread2: text(release.certification),
-      unread3: text(release.iso_639_1),
+      certification: text(release.certification),
+      language: text(release.iso_639_1),
       note: text(release.note),
       releaseDate: text(release.release_date),
       type: small(release.type),

@@ -48,11 +48,11 @@ export function itemOf(id: number, type: MediaType, details: Fields): Item {
     externalIds: {
       id,
       imdbId,
-      unread3: whole(externalIds.tvdb_id),
+      tvdbId: whole(externalIds.tvdb_id),
       wikidataId: text(externalIds.wikidata_id),
-      unread5: text(externalIds.facebook_id),
-      unread6: text(externalIds.instagram_id),
-      unread7: text(externalIds.twitter_id),
+      facebookId: text(externalIds.facebook_id),
+      instagramId: text(externalIds.instagram_id),
+      twitterId: text(externalIds.twitter_id),
     },
     createdBy: listOf(details.created_by, creatorOf),
     lastEpisodeToAir: episodeOf(details.last_episode_to_air),
@@ -60,9 +60,9 @@ export function itemOf(id: number, type: MediaType, details: Fields): Item {
     networks: listOf(details.networks, companyOf),
     productionCompanies: listOf(details.production_companies, companyOf),
     spokenLanguages: listOf(details.spoken_languages, (language) => ({
-      unread1: text(language.english_name) ?? "",
-      unread2: text(language.iso_639_1) ?? "",
-      unread3: text(language.name) ?? "",
+      englishName: text(language.english_name) ?? "",
+      iso6391: text(language.iso_639_1) ?? "",
+      name: text(language.name) ?? "",
     })),
     productionCountries: listOf(details.production_countries, (country) => ({
       iso31661: text(country.iso_3166_1) ?? "",
@@ -71,11 +71,11 @@ export function itemOf(id: number, type: MediaType, details: Fields): Item {
     seasons: listOf(details.seasons, (season) => ({
       id: whole(season.id) ?? 0,
       name: text(season.name) ?? "",
-      unread3: text(season.air_date),
-      unread4: small(season.episode_count),
-      unread5: text(season.overview),
-      unread6: text(season.poster_path),
-      unread7: small(season.season_number),
+      airDate: text(season.air_date),
+      episodeCount: small(season.episode_count),
+      overview: text(season.overview),
+      posterPath: text(season.poster_path),
+      seasonNumber: small(season.season_number),
     })),
   });
 }

@@ -4,19 +4,19 @@ import { decimal, type Fields, fieldsOf, listOf, small, text, texts, whole } fro
 
 export function peopleOf(person: Fields): People {
   return {
-    unread1: person.adult === true,
+    adult: person.adult === true,
     alsoKnownAs: texts(person.also_known_as),
     biography: text(person.biography),
     birthday: text(person.birthday),
     deathday: text(person.deathday),
     gender: small(person.gender),
-    unread7: small(person.id),
-    unread8: text(person.homepage),
-    unread9: text(person.imdb_id),
-    unread10: text(person.name) ?? "",
+    id: small(person.id),
+    homepage: text(person.homepage),
+    imdbId: text(person.imdb_id),
+    name: text(person.name) ?? "",
     placeOfBirth: text(person.place_of_birth),
     knownForDepartment: text(person.known_for_department),
-    unread13: decimal(person.popularity),
+    popularity: decimal(person.popularity),
     profilePath: text(person.profile_path),
   };
 }

@@ -10,10 +10,10 @@ import { PersonDetailsController } from "./person_details_controller.ts";
 import { personFacts } from "./person_facts.ts";
 
 const credit = Cast.make({
-  unread1: false,
-  unread2: 0,
-  unread6: "",
-  unread11: "",
+  adult: false,
+  gender: 0,
+  originalName: "",
+  creditId: "",
   id: 7,
   name: "Vera Lindholm",
   popularity: 12.34,
@@ -21,8 +21,8 @@ const credit = Cast.make({
   profilePath: "/own.jpg",
 });
 const person = People.make({
-  unread1: false,
-  unread10: "",
+  adult: false,
+  name: "",
   alsoKnownAs: [],
   birthday: "1960-06-15",
   placeOfBirth: " Oslo ",

@@ -17,7 +17,14 @@ test("Two titles that ask at once each get their own answer", async () => {
     handlers: {
       GetDatesReleasedReq({ item }, connection) {
         asked.push(item.id);
-        const date = { country: String(item.id), unread2: null, unread3: null, note: null, releaseDate: null, type: 3 };
+        const date = {
+          country: String(item.id),
+          certification: null,
+          language: null,
+          note: null,
+          releaseDate: null,
+          type: 3,
+        };
         answers.push(() => connection.send("GetDatesReleasedResp", { dates: [date] }));
       },
       GetTeamReq({ item }, connection) {

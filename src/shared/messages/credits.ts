@@ -12,7 +12,7 @@ import {
   type ValueOf,
 } from "../wire/index.ts";
 
-// Fields called `unread…` are carried and never read.
+// Fields called `unread…` have a place on the wire only: nobody fills or reads them.
 
 export const Department = enumeration("Department", [
   "acting",
@@ -32,19 +32,19 @@ export type Department = ValueOf<typeof Department>;
 
 /** One person in a title's credits, of the cast or of the crew. */
 export const Cast = record("Cast", {
-  unread1: bool,
-  unread2: int32,
+  adult: bool,
+  gender: int32,
   id: int64,
   knownForDepartment: optional(Department),
   name: string,
-  unread6: string,
+  originalName: string,
   popularity: float64,
   profilePath: optional(string),
-  unread9: optional(int64),
+  castId: optional(int64),
   character: optional(string),
-  unread11: string,
-  unread12: optional(int32),
-  unread13: optional(Department),
+  creditId: string,
+  order: optional(int32),
+  department: optional(Department),
   job: optional(string),
 });
 export type Cast = RecordOf<typeof Cast>;
@@ -53,11 +53,11 @@ export const Team = record("Team", { id: int64, cast: list(Cast), crew: list(Cas
 export type Team = RecordOf<typeof Team>;
 
 export const CreatedBy = record("CreatedBy", {
-  unread1: int64,
-  unread2: string,
-  unread3: string,
-  unread4: optional(int32),
-  unread5: optional(string),
+  id: int64,
+  creditId: string,
+  name: string,
+  gender: optional(int32),
+  profilePath: optional(string),
 });
 export type CreatedBy = RecordOf<typeof CreatedBy>;
 
@@ -77,18 +77,18 @@ export const Crew = record("Crew", {
 export type Crew = RecordOf<typeof Crew>;
 
 export const Episode = record("Episode", {
-  unread1: int64,
-  unread2: optional(string),
-  unread3: optional(string),
-  unread4: optional(float64),
-  unread5: optional(int32),
+  id: int64,
+  name: optional(string),
+  overview: optional(string),
+  voteAverage: optional(float64),
+  voteCount: optional(int32),
   airDate: optional(string),
   episodeNumber: int32,
-  unread8: optional(string),
-  unread9: optional(int32),
+  productionCode: optional(string),
+  runtime: optional(int32),
   seasonNumber: optional(int32),
-  unread11: optional(int32),
-  unread12: optional(string),
+  showId: optional(int32),
+  stillPath: optional(string),
   unread13: optional(string),
   unread14: optional(list(Crew)),
   unread15: optional(list(Crew)),
@@ -107,20 +107,20 @@ export const SeasonDetailsModel = record("SeasonDetailsModel", {
 });
 
 export const People = record("People", {
-  unread1: bool,
+  adult: bool,
   alsoKnownAs: list(string),
   biography: optional(string),
   birthday: optional(string),
   deathday: optional(string),
   /** 1 female, 2 male, 3 non-binary. */
   gender: optional(int32),
-  unread7: optional(int32),
-  unread8: optional(string),
-  unread9: optional(string),
-  unread10: string,
+  id: optional(int32),
+  homepage: optional(string),
+  imdbId: optional(string),
+  name: string,
   placeOfBirth: optional(string),
   knownForDepartment: optional(string),
-  unread13: optional(float64),
+  popularity: optional(float64),
   profilePath: optional(string),
 });
 export type People = RecordOf<typeof People>;
@@ -138,17 +138,17 @@ export const Rating = record("Rating", {
 export type Rating = RecordOf<typeof Rating>;
 
 export const ResultTrailer = record("ResultTrailer", {
-  unread1: optional(string),
-  unread2: optional(string),
+  language: optional(string),
+  country: optional(string),
   name: optional(string),
   /** Of the video on the video site. */
   key: optional(string),
-  unread5: optional(string),
-  unread6: optional(int32),
-  unread7: optional(string),
-  unread8: optional(bool),
-  unread9: optional(string),
-  unread10: optional(string),
+  site: optional(string),
+  size: optional(int32),
+  type: optional(string),
+  official: optional(bool),
+  publishedAt: optional(string),
+  id: optional(string),
 });
 export type ResultTrailer = RecordOf<typeof ResultTrailer>;
 
@@ -157,8 +157,8 @@ export type Trailer = RecordOf<typeof Trailer>;
 
 export const ReleaseDateElement = record("ReleaseDateElement", {
   country: optional(string),
-  unread2: optional(string),
-  unread3: optional(string),
+  certification: optional(string),
+  language: optional(string),
   note: optional(string),
   releaseDate: optional(string),
   /** 1 premiere, 2 limited theatrical, 3 theatrical, 4 digital, 5 physical, 6 TV. */

@@ -2,16 +2,16 @@ import { bool, float64, int32, int64, list, map, optional, type RecordOf, record
 import { CreatedBy, Episode, ReleaseDateElement, Team, Trailer } from "./credits.ts";
 import { MediaType } from "./media_type.ts";
 
-// Fields called `unread…` are carried and never read.
+// Fields called `unread…` have a place on the wire only: nobody fills or reads them.
 
 export const ExtIds = record("ExtIds", {
   id: int64,
   imdbId: optional(string),
-  unread3: optional(int64),
+  tvdbId: optional(int64),
   wikidataId: optional(string),
-  unread5: optional(string),
-  unread6: optional(string),
-  unread7: optional(string),
+  facebookId: optional(string),
+  instagramId: optional(string),
+  twitterId: optional(string),
 });
 export type ExtIds = RecordOf<typeof ExtIds>;
 
@@ -37,17 +37,17 @@ export type Network = RecordOf<typeof Network>;
 export const ProductionCountry = record("ProductionCountry", { iso31661: string, name: string });
 export type ProductionCountry = RecordOf<typeof ProductionCountry>;
 
-export const SpokenLanguage = record("SpokenLanguage", { unread1: string, unread2: string, unread3: string });
+export const SpokenLanguage = record("SpokenLanguage", { englishName: string, iso6391: string, name: string });
 export type SpokenLanguage = RecordOf<typeof SpokenLanguage>;
 
 export const Season = record("Season", {
   id: int64,
   name: string,
-  unread3: optional(string),
-  unread4: optional(int32),
-  unread5: optional(string),
-  unread6: optional(string),
-  unread7: optional(int32),
+  airDate: optional(string),
+  episodeCount: optional(int32),
+  overview: optional(string),
+  posterPath: optional(string),
+  seasonNumber: optional(int32),
 });
 export type Season = RecordOf<typeof Season>;
 
