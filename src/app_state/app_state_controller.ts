@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
-import type { TarvixQualityFirst } from "../player_kit/settings/engine_preference.ts";
+import type { TarvixQualityFirst } from "../player_kit/sources/data_source.ts";
 import { find } from "../services/registry.ts";
 import type { CatalogueSite } from "../shared/items/index.ts";
 import type { Item, ItemBox } from "../shared/messages/index.ts";

@@ -1,13 +1,19 @@
 import { usePage } from "../../navigation/page_stack.tsx";
 import { findOrNull } from "../../services/registry.ts";
 import { PillButton, pick } from "../../ui_kit/index.ts";
-import type { MainLayoutController } from "../main_layout/main_layout_controller.ts";
 import { startGuidedTour } from "../tour/guided_tour.tsx";
 import type { HelpActionName } from "../tour/help_topics.ts";
 
+/** What answers need of the layout for phones. */
+interface Layout {
+  openSitePicker(): Promise<unknown>;
+  openSearchScope(): Promise<unknown>;
+  goToTab(index: number): void;
+}
+
 interface Action {
   readonly label: () => string;
-  readonly run: (layout: MainLayoutController) => void;
+  readonly run: (layout: Layout) => void;
 }
 
 const actions: Readonly<Record<HelpActionName, Action>> = {

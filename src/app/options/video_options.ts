@@ -2,7 +2,7 @@ import type { Signal } from "@preact/signals";
 import type { AppStateController } from "../../app_state/app_state_controller.ts";
 import type { BoxValue } from "../../core_bridge/index.ts";
 import { platform } from "../../platform/index.ts";
-import { forcedQualities } from "../../player_kit/settings/engine_preference.ts";
+import { forcedQualities } from "../../player_kit/sources/data_source.ts";
 import { find } from "../../services/registry.ts";
 import { log } from "../../shared/log.ts";
 import { videoScales } from "../../shared/video_scale.ts";

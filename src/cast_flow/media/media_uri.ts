@@ -1,4 +1,4 @@
-import { fileAddress } from "../../page_player/engines/engine_source.ts";
+import { fileAddress } from "../../player_kit/sources/source_kinds.ts";
 
 const readableSchemes = ["http:", "https:", "file:", "content:"];
 

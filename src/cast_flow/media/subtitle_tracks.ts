@@ -1,6 +1,6 @@
 import type { CastSubtitleTrack } from "../../cast/models/cast_media_request.ts";
 import type { InfoMedia } from "../../content_engine/options/info_media.ts";
-import { fileAddress } from "../../page_player/engines/engine_source.ts";
+import { fileAddress } from "../../player_kit/sources/source_kinds.ts";
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
 import { subtitleFileExtension, subtitleMimeTypeFor } from "../../shared/subtitles/files/subtitle_file_names.ts";
 import type { TarvixTorrentSubtitle } from "../../shared/torrent_status.ts";

@@ -1,6 +1,6 @@
 import type { CastSubtitleTrack } from "../../cast/models/cast_media_request.ts";
 import type { CastGatewayTrack } from "../../cast/models/cast_services.ts";
-import { fileAddress } from "../../page_player/engines/engine_source.ts";
+import { fileAddress } from "../../player_kit/sources/source_kinds.ts";
 import { findOrNull } from "../../services/registry.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { subtitleMimeTypeFor } from "../../shared/subtitles/files/subtitle_file_names.ts";

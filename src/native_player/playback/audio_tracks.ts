@@ -1,7 +1,6 @@
 import type { ReadonlySignal } from "@preact/signals";
-import { rememberAudio } from "../../page_player/controller/tracks/audio_tracks.ts";
 import { loadAudioSelection } from "../../player_kit/memory/audio_selection.ts";
-import { audioTracksFromMaps } from "../../player_kit/tracks/audio_matching.ts";
+import { audioTracksFromMaps, rememberAudio } from "../../player_kit/tracks/audio_matching.ts";
 import { closestTrack } from "../../player_kit/tracks/closest_track.ts";
 import type { NativePlayerLaunch } from "../../shared/native_player.ts";
 import type { Playback } from "./native_playback.ts";

@@ -1,7 +1,6 @@
 import type { ReadonlySignal, Signal } from "@preact/signals";
 import { platform } from "../../platform/index.ts";
 import type { LifecycleState } from "../../platform/lifecycle.ts";
-import { persistPlaybackProgress } from "../../player_kit/memory/playback_progress.ts";
 import type { TarvixEngine } from "../../player_kit/settings/engine_preference.ts";
 import { showPlayerSettings } from "../../player_kit/settings/screen/show_player_settings.ts";
 import { isTorrent, type TarvixDataSource } from "../../player_kit/sources/data_source.ts";
@@ -27,6 +26,7 @@ import {
   setControlsEnabled,
 } from "./playing/controls_visibility.ts";
 import { canEnterPictureInPicture, enablePictureInPicture, setFullScreen } from "./playing/full_screen.ts";
+import { persistPlaybackProgress } from "./playing/keep_progress.ts";
 import { onAppLifecycleChanged, onPlayerVisibilityChanged } from "./playing/lifecycle.ts";
 import {
   cancelNextVideoCountdown,

@@ -1,5 +1,6 @@
 import type { TarvixVolumeBoost } from "../../player_kit/sources/data_source.ts";
 import type { TarvixVideoFormat } from "../../player_kit/sources/source_kinds.ts";
+import { fileAddress } from "../../player_kit/sources/source_kinds.ts";
 import {
   defaultNativeViewConfiguration,
   type TarvixNativeViewConfiguration,
@@ -106,17 +107,6 @@ export function networkSource(uri: string, options: NetworkSourceOptions = {}): 
 /** A path becomes a file address; what already is an address stays. */
 export function fileSource(path: string, options: FileSourceOptions = {}): DataSource {
   return { ...emptySource, ...options, sourceType: "file", uri: path.includes("://") ? path : fileAddress(path) };
-}
-
-/** Also of a Windows path. */
-export function fileAddress(path: string): string {
-  const plain = path.replaceAll("\\", "/");
-  const absolute = plain.startsWith("/") ? plain : `/${plain}`;
-  return `file://${absolute
-    .split("/")
-    .map(encodeURIComponent)
-    .join("/")
-    .replace(/^\/([a-z])%3A\//i, "/$1:/")}`;
 }
 
 /** Events carry it, so that those of an earlier source can be told apart. */

@@ -4,9 +4,6 @@ import { pick } from "../../ui_kit/index.ts";
 const playbackEngines = ["auto", "media3", "vlc", "mediaKit"] as const;
 export type TarvixEngine = (typeof playbackEngines)[number];
 
-export const forcedQualities = ["auto", "low", "medium", "high"] as const;
-export type TarvixQualityFirst = (typeof forcedQualities)[number];
-
 const engineKey = "tarvix5.playback.engine";
 
 export function saveEnginePreference(engine: TarvixEngine): Promise<void> {

@@ -1,12 +1,14 @@
 import { rewindSeconds } from "../../shared/items/resume.ts";
 import type { RememberedSource } from "../../shared/native_player.ts";
 import { percentDecoded } from "../../shared/web_address.ts";
-import type { TarvixQualityFirst } from "../settings/engine_preference.ts";
 import type { TarvixNetworkBufferingConfiguration } from "./buffering.ts";
 import { sanitizeHeaders } from "./headers.ts";
 import { isTorrentUri, type TarvixDataSourceType, type TarvixVideoFormat } from "./source_kinds.ts";
 import type { TarvixSubtitlesSource } from "./subtitle_source.ts";
 import { defaultTorrentOptions, type TarvixTorrentConfiguration } from "./torrent_options.ts";
+
+export const forcedQualities = ["auto", "low", "medium", "high"] as const;
+export type TarvixQualityFirst = (typeof forcedQualities)[number];
 
 export interface TarvixNotificationConfiguration {
   readonly showNotification: boolean;

@@ -1,4 +1,7 @@
 import type { AudioTrackMap } from "../../shared/channels/player.ts";
+import { errorText, log } from "../../shared/log.ts";
+import type { RememberedSource } from "../../shared/native_player.ts";
+import { saveAudioSelection } from "../memory/audio_selection.ts";
 import type { ManifestAudioTrack } from "../sources/film_tracks.ts";
 import { languageCodeOf, normaliseLanguage } from "./languages.ts";
 import { labelLanguage, reportedIndex, reportedText, withLanguage } from "./track_labels.ts";
@@ -20,7 +23,14 @@ export function audioTracksFromMaps(maps: readonly Partial<AudioTrackMap>[]): Ma
 }
 
 /** As it is stored: the next copy of the film may write its language another way. */
-export function rememberedTrack(track: ManifestAudioTrack): ManifestAudioTrack {
+function rememberedTrack(track: ManifestAudioTrack): ManifestAudioTrack {
   const { language, label } = track;
   return { ...track, language: languageCodeOf(language) ?? languageCodeOf(label) ?? language };
+}
+
+/** As the viewer's choice for a film. Never fails. */
+export function rememberAudio(source: RememberedSource, track: ManifestAudioTrack): void {
+  saveAudioSelection(source, rememberedTrack(track)).catch((error) =>
+    log(`Unable to persist audio selection: ${errorText(error)}`),
+  );
 }

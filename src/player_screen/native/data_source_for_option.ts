@@ -1,8 +1,8 @@
 import type { InfoMedia } from "../../content_engine/options/info_media.ts";
 import type { ProbedManifest } from "../../content_engine/sources/media_probe.ts";
 import { platform } from "../../platform/index.ts";
-import type { TarvixQualityFirst } from "../../player_kit/settings/engine_preference.ts";
 import { bufferingFromMediaOption } from "../../player_kit/sources/buffering.ts";
+import type { TarvixQualityFirst } from "../../player_kit/sources/data_source.ts";
 import { createDataSource, sourceIdentity, type TarvixDataSource } from "../../player_kit/sources/data_source.ts";
 import { seriesKeyOfName } from "../../player_kit/sources/episode_names.ts";
 import { subtitleSourcesFromMaps, type TarvixSubtitlesSource } from "../../player_kit/sources/subtitle_source.ts";

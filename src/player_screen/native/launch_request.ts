@@ -1,5 +1,5 @@
-import { fileAddress } from "../../page_player/engines/engine_source.ts";
 import type { TarvixDataSource } from "../../player_kit/sources/data_source.ts";
+import { fileAddress } from "../../player_kit/sources/source_kinds.ts";
 import type { TarvixSubtitlesSource } from "../../player_kit/sources/subtitle_source.ts";
 import { findOrNull } from "../../services/registry.ts";
 import type {

@@ -1,6 +1,6 @@
 import { UnusableSource } from "../../content_engine/sources/media_probe.ts";
-import { fileAddress } from "../../page_player/engines/engine_source.ts";
 import type { TarvixDataSource } from "../../player_kit/sources/data_source.ts";
+import { fileAddress } from "../../player_kit/sources/source_kinds.ts";
 import { openTorrentStream } from "../../player_kit/torrents/open_torrent_stream.ts";
 import { magnetFailureText, storageFaultText } from "../../player_kit/torrents/torrent_failure.ts";
 import { torrentStreams } from "../../player_kit/torrents/torrent_streams.ts";

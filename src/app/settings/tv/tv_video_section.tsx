@@ -1,9 +1,7 @@
 import { useEffect } from "preact/hooks";
-import {
-  forcedQualities,
-  playerEngineLabel,
-  type TarvixQualityFirst,
-} from "../../../player_kit/settings/engine_preference.ts";
+import { playerEngineLabel } from "../../../player_kit/settings/engine_preference.ts";
+import type { TarvixQualityFirst } from "../../../player_kit/sources/data_source.ts";
+import { forcedQualities } from "../../../player_kit/sources/data_source.ts";
 import { find } from "../../../services/registry.ts";
 import { CheckCircleIcon, pick, RadioIcon, RestartIcon } from "../../../ui_kit/index.ts";
 import {

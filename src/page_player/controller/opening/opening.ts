@@ -1,5 +1,5 @@
 import { loadAudioSelection } from "../../../player_kit/memory/audio_selection.ts";
-import { loadPlaybackProgress, persistPlaybackProgress } from "../../../player_kit/memory/playback_progress.ts";
+import { loadPlaybackProgress } from "../../../player_kit/memory/playback_progress.ts";
 import type { TarvixEngine } from "../../../player_kit/settings/engine_preference.ts";
 import { mergedTorrentConfiguration } from "../../../player_kit/settings/global_configuration.ts";
 import { globalSettings } from "../../../player_kit/settings/global_settings.ts";
@@ -14,6 +14,7 @@ import { withFolderOfQueuedTorrent } from "../../../player_kit/torrents/folder_o
 import { torrentStreams } from "../../../player_kit/torrents/torrent_streams.ts";
 import { errorText, log } from "../../../shared/log.ts";
 import { isSubtitleReady } from "../../../shared/torrent_status.ts";
+import { persistPlaybackProgress } from "../playing/keep_progress.ts";
 import type { ControllerState, PlaybackStart } from "../state/controller_state.ts";
 import { isAdaptiveSource, setupAdaptiveSource } from "../tracks/adaptive_source.ts";
 import { applyQualityPreference } from "../tracks/quality.ts";

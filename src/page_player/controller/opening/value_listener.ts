@@ -1,10 +1,10 @@
-import { persistPlaybackProgress } from "../../../player_kit/memory/playback_progress.ts";
 import { isTorrent } from "../../../player_kit/sources/data_source.ts";
 import { torrentStreams } from "../../../player_kit/torrents/torrent_streams.ts";
 import type { VideoController } from "../../engines/video_controller.ts";
 import type { VideoValue } from "../../engines/video_value.ts";
 import { setCastMode } from "../playing/cast_mode.ts";
 import { leavePictureInPicture } from "../playing/full_screen.ts";
+import { persistPlaybackProgress } from "../playing/keep_progress.ts";
 import type { ControllerState } from "../state/controller_state.ts";
 import { loadSubtitleSegments } from "../tracks/subtitle_segments.ts";
 

@@ -1,7 +1,7 @@
 import type { LifecycleState } from "../../../platform/lifecycle.ts";
-import { persistPlaybackProgress } from "../../../player_kit/memory/playback_progress.ts";
 import type { ControllerState } from "../state/controller_state.ts";
 import { setCastMode } from "./cast_mode.ts";
+import { persistPlaybackProgress } from "./keep_progress.ts";
 import { play, playsInBackground } from "./transport.ts";
 
 export async function onAppLifecycleChanged(state: ControllerState, next: LifecycleState): Promise<void> {

@@ -1,11 +1,9 @@
-import { saveAudioSelection } from "../../../player_kit/memory/audio_selection.ts";
 import { isTorrent } from "../../../player_kit/sources/data_source.ts";
 import type { ManifestAudioTrack } from "../../../player_kit/sources/film_tracks.ts";
-import { audioTracksFromMaps, rememberedTrack } from "../../../player_kit/tracks/audio_matching.ts";
+import { audioTracksFromMaps, rememberAudio } from "../../../player_kit/tracks/audio_matching.ts";
 import { closestTrack } from "../../../player_kit/tracks/closest_track.ts";
 import type { AudioTrackMap } from "../../../shared/channels/player.ts";
 import { errorText, log } from "../../../shared/log.ts";
-import type { RememberedSource } from "../../../shared/native_player.ts";
 import type { ControllerState } from "../state/controller_state.ts";
 import { askForTracks, attempts } from "./engine_tracks.ts";
 
@@ -109,11 +107,4 @@ export async function selectAudioTrack(
   state.selectedAudioTrack.value = track;
   const source = state.dataSource.peek();
   if (persist && state.configuration.restoreAudio && source) rememberAudio(source, track);
-}
-
-/** As the viewer's choice for a film. Never fails. */
-export function rememberAudio(source: RememberedSource, track: ManifestAudioTrack): void {
-  saveAudioSelection(source, rememberedTrack(track)).catch((error) =>
-    log(`Unable to persist audio selection: ${errorText(error)}`),
-  );
 }

@@ -1,5 +1,4 @@
-import type { TarvixQualityFirst } from "../../../player_kit/settings/engine_preference.ts";
-import type { TarvixDataSource } from "../../../player_kit/sources/data_source.ts";
+import type { TarvixDataSource, TarvixQualityFirst } from "../../../player_kit/sources/data_source.ts";
 import { automaticTrack, isAutomaticTrack, type ManifestVideoTrack } from "../../../player_kit/sources/film_tracks.ts";
 import type { ControllerState } from "../state/controller_state.ts";
 

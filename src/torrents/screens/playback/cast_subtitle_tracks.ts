@@ -1,6 +1,6 @@
 import type { CastSubtitleTrack } from "../../../cast/models/cast_media_request.ts";
 import { writeCastSubtitle } from "../../../cast_flow/subtitles/subtitle_files.ts";
-import { fileAddress } from "../../../page_player/engines/engine_source.ts";
+import { fileAddress } from "../../../player_kit/sources/source_kinds.ts";
 import type { TarvixSubtitlesSource } from "../../../player_kit/sources/subtitle_source.ts";
 import {
   isSubtitleFileName,
