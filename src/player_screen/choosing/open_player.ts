@@ -23,7 +23,7 @@ export async function playSingleOption(option: InfoMedia): Promise<void> {
   controller.setOptions([option]);
   controller.selectedIndex = 0;
   try {
-    await openPlayerPage({ indexSelectedPlayOpt: 0 });
+    await openPlayerPage({ indexSelectedPlayOpt: 0, option });
   } finally {
     controller.restoreState(before);
   }

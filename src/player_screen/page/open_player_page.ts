@@ -1,3 +1,4 @@
+import type { InfoMedia } from "../../content_engine/options/info_media.ts";
 import { find, findOrNull, put } from "../../services/registry.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import { MiniPlayerSession, type PlayerSession } from "../mini/mini_player_session.ts";
@@ -6,6 +7,8 @@ export interface PlayerPageArguments {
   /** Which of the loaded options to begin with. */
   readonly indexSelectedPlayOpt: number;
   readonly itemBox?: ItemBox;
+  /** Of something that belongs to no title, so that nobody could find it again after a reload. */
+  readonly option?: InfoMedia;
 }
 
 let isOpen = false;
@@ -40,7 +43,8 @@ async function openSessionInPlayerPage(session: PlayerSession): Promise<void> {
   controller.seriesItem = seriesItem;
   controller.setOptions(options.with(selectedIndex, option));
   try {
-    await openPlayerPage({ indexSelectedPlayOpt: selectedIndex, itemBox: item ?? undefined }, true);
+    const found = item ? { itemBox: item } : { option };
+    await openPlayerPage({ indexSelectedPlayOpt: selectedIndex, ...found }, true);
   } finally {
     controller.restoreState(before);
   }

@@ -1,8 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { readOptions } from "../../content_engine/options/option_resolver.ts";
+import { Navigator } from "../../navigation/navigator.ts";
 import { find } from "../../services/registry.ts";
 import { progressItemId } from "../../shared/items/index.ts";
 import { itemBoxToJson } from "../../shared/items/item_box_json.ts";
 import { ItemBox } from "../../shared/messages/index.ts";
+import { playSingleOption } from "../choosing/open_player.ts";
 import { createScriptedTitle, offered } from "../testing/scripted_title.ts";
 import { miniPlayerSession } from "./open_player_page.ts";
 
@@ -96,4 +99,34 @@ test("the mini window outlives its page, comes back without a new start, and end
     expect.stringMatching("open /good/c"),
   ]);
   expect(await savedMinutes(episode(1, 1))).toBe(9);
+});
+
+test.each([
+  ["a title", episode(1, 2)],
+  ["what belongs to none", null],
+])("%s plays on after each reload", async (_, item) => {
+  const options = find("mediaOptionsController");
+  if (item) void title.play(item, ["/good/a"]);
+  else void playSingleOption(readOptions(offered(["/good/a"]))[0]!);
+  expect(await told()).toMatch("open /good/a");
+  await playTo(10 * minutes);
+
+  for (let reload = 0; reload < 2; reload++) {
+    const page = new Navigator(title.services.device.platform.history);
+    const kept = page.keptPages.at(-1)!;
+    page.dispose();
+    await ask("back");
+    await vi.waitFor(() => expect(title.controller).toBeUndefined());
+    title.calls.length = 0;
+    options.setNowPlaying(null);
+
+    void find("navigator").toNamed(kept.name, kept.arguments);
+    if (item) {
+      await vi.waitFor(() => expect(title.engine.countOf("getInfoMediasOptOrDeepLinks")).toBe(reload + 1));
+      await title.engine.sendOptions(offered(["/good/a"]), { isLast: true });
+    }
+    expect(await told()).toMatch("open /good/a");
+    expect(title.controller!.item.value).toEqual(item);
+    await playTo(10 * minutes);
+  }
 });

@@ -1,5 +1,6 @@
 import { computed, type ReadonlySignal, signal } from "@preact/signals";
 import type { InfoMedia } from "../../content_engine/options/info_media.ts";
+import type { MediaOptionsController } from "../../content_engine/options/media_options_controller.ts";
 import { backPriority } from "../../navigation/navigator.ts";
 import type { CurrentPage } from "../../navigation/page_stack.tsx";
 import type { TarvixController } from "../../page_player/controller/tarvix_controller.ts";
@@ -73,6 +74,8 @@ export class PlayerPageController {
 
   constructor(page: CurrentPage, createViews: (controller: PlayerPageController) => PlayerPageViews) {
     this.#page = page;
+    this.#kept = page.arguments as PlayerPageArguments | null;
+    restoreTitle(this.#options, this.#kept);
     const [options, closed] = [this.#options, this.#closed.signal];
     this.#players = new PagePlayers({
       fullScreen: () => this.#fullScreen.createPlayer(),
@@ -113,7 +116,6 @@ export class PlayerPageController {
         return isAsked;
       },
     });
-    this.#kept = page.arguments as PlayerPageArguments | null;
     void this.#start(this.#kept);
   }
 
@@ -183,8 +185,6 @@ export class PlayerPageController {
     const session = miniPlayerSession().takePendingExpand();
     // The player is fetched when it is first told something; that needn't wait for a source
     sendNativeStatus("none");
-    // After a reload the title is all that is left
-    if (options.options.peek().length === 0 && args?.itemBox) options.setNowPlaying(args.itemBox);
     const { item } = options;
     options.resetPlaybackState();
     options.selectedIndex = args?.indexSelectedPlayOpt ?? 0;
@@ -224,8 +224,8 @@ export class PlayerPageController {
   #keepForReload(args: PlayerPageArguments): void {
     const { indexSelectedPlayOpt, itemBox } = this.#kept ?? {};
     if (args.indexSelectedPlayOpt === indexSelectedPlayOpt && args.itemBox === itemBox) return;
-    this.#kept = args;
-    find("navigator").keepArguments(this.#page.key, args);
+    this.#kept = { ...this.#kept, ...args };
+    find("navigator").keepArguments(this.#page.key, this.#kept);
   }
 
   #createPagePlayer(): PagePlayer {
@@ -282,4 +282,11 @@ export class PlayerPageController {
     await this.#players.close();
     giveScreenBack();
   }
+}
+
+/** After a reload the page's arguments are all that is left. */
+function restoreTitle(options: MediaOptionsController, kept: PlayerPageArguments | null): void {
+  if (!kept || options.options.peek().length > 0) return;
+  if (kept.itemBox) options.setNowPlaying(kept.itemBox);
+  else if (kept.option) options.setOptions([kept.option]);
 }
