@@ -88,7 +88,7 @@ export class CastDelivery {
     { progressId, tooLateText }: { readonly progressId: string | null; readonly tooLateText?: string },
   ): Promise<void> {
     const { receiver, progress } = this.#parts;
-    const onSend = () => progress.follow({ progressId, mediaId: request.mediaId });
+    const onSend = () => progress.follow({ ...request, progressId });
     const named = { ...request, metadata: { ...request.metadata, progressId } };
     await receiver.sendLoadAttempt(named, attempt, { onSend, tooLateText });
   }

@@ -1,5 +1,5 @@
 import type { CastSessionState } from "../../cast/models/cast_session_state.ts";
-import { find } from "../../services/registry.ts";
+import { placeOfTitle, WatchedPlace } from "../../player_kit/memory/watched_place.ts";
 import { hasStarted } from "./start_waiter.ts";
 
 const saveEveryMs = 10_000;
@@ -11,13 +11,15 @@ interface FollowedFilm {
   /** Null: its place isn't kept. */
   readonly progressId: string | null;
   readonly mediaId: string;
+  /** Where it was to begin, in milliseconds. */
+  readonly startPosition: number;
 }
 
-/** Keeps the place of what plays on the receiver, under the film's own name. Milliseconds. */
+/** Keeps the place of what plays on the receiver, under the film's own name. */
 export class CastProgress {
   #film: FollowedFilm | null = null;
-  /** Null until the receiver is sure to speak of this film. */
-  #place: { readonly position: number; readonly duration: number } | null = null;
+  #place: WatchedPlace | null = null;
+  #position = 0;
   #startedAt: number | null = null;
   #savedAt = Number.NEGATIVE_INFINITY;
 
@@ -25,7 +27,8 @@ export class CastProgress {
   follow(film: FollowedFilm): void {
     void this.save();
     this.#film = film;
-    this.#place = null;
+    this.#place = new WatchedPlace(film.startPosition, placeOfTitle(film.progressId));
+    this.#position = film.startPosition;
     this.#startedAt = null;
     this.#savedAt = Number.NEGATIVE_INFINITY;
   }
@@ -41,32 +44,33 @@ export class CastProgress {
   }
 
   note(state: CastSessionState): void {
-    this.#film ??= filmIn(state);
-    if (!this.#film || state.media?.mediaId !== this.#film.mediaId) return;
+    if (!this.#film) {
+      const film = filmIn(state);
+      if (film) this.follow(film);
+    }
+    const place = this.#place;
+    if (!place || state.media?.mediaId !== this.#film?.mediaId) return;
     const { position, duration, playback } = state;
-    const isAtEnd = playback === "ended" && this.#place !== null;
+    const isAtEnd = playback === "ended" && this.#startedAt !== null;
     if (!hasStarted(state) && !isAtEnd) return;
     this.#startedAt ??= Date.now();
     if (Date.now() - this.#startedAt < settleMs) return;
     // Some receivers are back at the beginning when they report the end
-    const reached = isAtEnd && position === 0 ? this.#place!.position : position;
-    if ((duration ?? 0) >= 1000) this.#place = { position: reached, duration: duration! };
+    if (!isAtEnd || position > 0) this.#position = position;
+    if ((duration ?? 0) >= 1000) place.moveTo(this.#position, duration!);
     if (isAtEnd || Date.now() - this.#savedAt >= saveEveryMs) void this.save();
-    if (isAtEnd) this.#place = null;
   }
 
   /** At once, whenever the last time was. Ends when it is stored. */
   async save(): Promise<void> {
-    if (!this.#place || !this.#film?.progressId) return;
     this.#savedAt = Date.now();
-    const duration = Math.floor(this.#place.duration / 1000);
-    const seconds = Math.min(duration, Math.max(0, Math.floor(this.#place.position / 1000)));
-    await find("persistentBox").saveProgress(this.#film.progressId, seconds, seconds / duration);
+    await this.#place?.save();
   }
 }
 
 /** A film may have been sent by a page before this one. */
 function filmIn({ media }: CastSessionState): FollowedFilm | null {
   const progressId = media?.metadata.progressId;
-  return media && typeof progressId === "string" ? { progressId, mediaId: media.mediaId } : null;
+  if (!media || typeof progressId !== "string") return null;
+  return { progressId, mediaId: media.mediaId, startPosition: media.startPosition };
 }

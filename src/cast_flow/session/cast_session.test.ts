@@ -183,6 +183,21 @@ test("The place is kept every 10 s, at the end and at a loss, always under the f
   expect(tv.progress.get("2")).toMatchObject({ seconds: 3060 });
 });
 
+test("A clip in the place of the film leaves it where it was, also when it ends", async () => {
+  tv.progress.set("1", ProgItem.make({ id: "1", seconds: 600, ratio: 600 / 3600 }));
+  await tv.cast(film, five);
+  await settle();
+  for (const position of [1000, 20_000, 29_000]) {
+    tv.report({ playback: "playing", position, duration: 30_000, media: tv.loads[0]! });
+    await settle(3000);
+  }
+  tv.report({ playback: "ended", position: 30_000 });
+  tv.session.switchToCastOption(1);
+  await settle();
+  expect(tv.loads[1]!.startPosition).toBe(595_000);
+  expect(tv.saved).toEqual([]);
+});
+
 test("A film begins a little before the place that it has here, or was left at", async () => {
   const cases = [
     { local: 10 * minute, startsAt: 10 * minute - 5000 },

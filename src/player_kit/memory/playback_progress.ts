@@ -1,5 +1,5 @@
 import { platform } from "../../platform/index.ts";
-import type { TarvixDataSource } from "../sources/data_source.ts";
+import type { RememberedSource } from "../../shared/native_player.ts";
 import { progressKey } from "./memory_key.ts";
 import { readRecord, writeRecord } from "./stored_records.ts";
 
@@ -14,7 +14,7 @@ const endMs = 15_000;
 
 /** Milliseconds. What was watched to the end begins anew next time. */
 export async function savePlaybackProgress(
-  source: TarvixDataSource,
+  source: RememberedSource,
   position: number,
   duration: number,
 ): Promise<void> {
@@ -24,13 +24,13 @@ export async function savePlaybackProgress(
   await writeRecord(key, { positionMs: Math.trunc(position), durationMs: Math.trunc(duration) });
 }
 
-export async function loadPlaybackProgress(source: TarvixDataSource): Promise<SavedPlaybackProgress | null> {
+export async function loadPlaybackProgress(source: RememberedSource): Promise<SavedPlaybackProgress | null> {
   const { positionMs: position, durationMs: duration } = (await readRecord(progressKey(source))) ?? {};
   if (typeof position !== "number" || typeof duration !== "number") return null;
   return position > 0 && position < duration - endMs ? { position, duration } : null;
 }
 
-export async function forgetPlaybackProgress(source: TarvixDataSource): Promise<void> {
+export async function forgetPlaybackProgress(source: RememberedSource): Promise<void> {
   const key = progressKey(source);
   if (key !== null) await platform().preferences.remove(key);
 }

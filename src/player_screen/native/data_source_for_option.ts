@@ -8,6 +8,7 @@ import { seriesKeyOfName } from "../../player_kit/sources/episode_names.ts";
 import { subtitleSourcesFromMaps, type TarvixSubtitlesSource } from "../../player_kit/sources/subtitle_source.ts";
 import { defaultTorrentOptions } from "../../player_kit/sources/torrent_options.ts";
 import { find, findOrNull } from "../../services/registry.ts";
+import type { RememberedSource } from "../../shared/native_player.ts";
 
 export interface DataSourceOptions {
   readonly isTv: boolean;
@@ -23,17 +24,33 @@ export interface DataSourceOptions {
   readonly manifest?: ProbedManifest | null;
 }
 
+/** What is remembered of an option belongs to its source, and in a torrent to each file by itself. */
+export function memoryOfOption(
+  { sourceType, url, title, rememberAudio }: InfoMedia,
+  fileIndexByUrl?: ReadonlyMap<string, number>,
+): RememberedSource {
+  const source = { type: sourceType ?? "network", url: url ?? "" } as const;
+  const fileIndex = fileIndexByUrl?.get(source.url) ?? -1;
+  return {
+    ...source,
+    liveStream: false,
+    memoryKey: fileIndex < 0 ? null : `${sourceIdentity(source)}:file:${fileIndex}`,
+    titleKey: seriesKeyOfName(title),
+    rememberAudio: rememberAudio ?? false,
+  };
+}
+
 /** What the players take, from a way to play a title. Fails when the file that the option carries can't be written. */
 export async function dataSourceForOption(option: InfoMedia, options: DataSourceOptions): Promise<TarvixDataSource> {
   const { isTv, qualityFirst, fileIndexByUrl, writeTempFile, extraSubtitles = [], titleKey, manifest } = options;
   const volumeBoost = findOrNull("appStateController")?.defaultVolumeBoost.value ?? 1;
-  const type = option.sourceType ?? "network";
-  const address = option.url ?? "";
+  const memory = memoryOfOption(option, fileIndexByUrl);
+  const { type, url: address } = memory;
   // Such an option carries the medium itself in the place of its address
   const content = type === "memory" || type === "file" ? new TextEncoder().encode(address.trim()) : null;
   const fileIndex = fileIndexByUrl?.get(address) ?? -1;
   return createDataSource({
-    type,
+    ...memory,
     url: type === "file" ? await writeTempFile(content!, option.videoExtension) : address,
     bytes: type === "memory" ? content : null,
     notificationConfiguration: {
@@ -61,10 +78,7 @@ export async function dataSourceForOption(option: InfoMedia, options: DataSource
     },
     manifestContent: manifest?.text ?? null,
     manifestUrl: manifest?.url ?? null,
-    // Each file of a torrent is remembered by itself
-    titleKey: titleKey ?? seriesKeyOfName(option.title),
-    rememberAudio: option.rememberAudio ?? false,
-    memoryKey: fileIndex < 0 ? null : `${sourceIdentity({ type, url: address })}:file:${fileIndex}`,
+    titleKey: titleKey ?? memory.titleKey,
   });
 }
 

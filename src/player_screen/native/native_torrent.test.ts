@@ -87,6 +87,30 @@ test("a torrent plays from its local address, another video of it from its begin
   expect(asked).toEqual(["start -1", "start 0", "stop 2"]);
 });
 
+test("without a title, each video of a torrent goes on where it was left", async () => {
+  const watch = async (launch: number, positionMs: number) => {
+    starting.resolve("http://127.0.0.1:1/film");
+    await vi.waitFor(() => expect(title.launches).toHaveLength(launch));
+    await title.report({ type: "initialized", durationMs: 6_000_000, width: 16, height: 9 });
+    await title.report({ type: "progress", positionMs, durationMs: 6_000_000, bufferedMs: 0 });
+  };
+  for (const round of [0, 1]) {
+    const chosen = Promise.withResolvers<number | null>();
+    choose = () => chosen.promise;
+    asked = [];
+    const closed = title.play(null, [magnet]);
+    await vi.waitFor(() => expect(asked).toEqual(["start -1"]));
+    listener.onMetadata!(metadata);
+    await watch(2 * round + 1, 600_000);
+    chosen.resolve(0);
+    await vi.waitFor(() => expect(asked).toEqual(["start -1", "start 0"]));
+    await watch(2 * round + 2, 1_200_000);
+    await title.controller!.requestClose();
+    await closed;
+  }
+  expect(title.launches.map(({ startPositionMs }) => startPositionMs)).toEqual([0, 0, 595_000, 1_195_000]);
+});
+
 test("a page that is closed while the torrent starts leaves nothing running, however late the start", async () => {
   const closed = title.play(film, [magnet]);
   await vi.waitFor(() => expect(asked).toEqual(["start -1"]));

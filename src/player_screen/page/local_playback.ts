@@ -33,9 +33,9 @@ export const localPlayback: LocalPlayback = {
   },
 
   canContinue(progressId) {
-    const { item = null, positionMs = 0 } = currentPlayer()?.medium ?? {};
+    const { item = null, positionMs = 0, isOtherVideo = false } = currentPlayer()?.medium ?? {};
     const isStill = held?.player === currentPlayer() && Math.abs(held!.positionMs - positionMs) < stillMs;
-    return isStill && item !== null && progressItemId(item) === progressId;
+    return isStill && !isOtherVideo && item !== null && progressItemId(item) === progressId;
   },
 
   async continueAt(positionMs) {

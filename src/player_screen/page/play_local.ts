@@ -1,8 +1,8 @@
-import { loadPlaybackProgress } from "../../player_kit/memory/playback_progress.ts";
-import { resumePosition, type TarvixDataSource } from "../../player_kit/sources/data_source.ts";
+import type { TarvixDataSource } from "../../player_kit/sources/data_source.ts";
 import { commonLaunchValues } from "../native/launch_of_option.ts";
 import { buildLaunchRequest, canPlayNatively } from "../native/launch_request.ts";
 import { NativeSubtitleTranslation } from "../native/translate_for_native.ts";
+import { resumePlaceIn } from "../playback/resume_place.ts";
 import { showBackAd } from "../players/back_ad.ts";
 import { FullScreenPlayer } from "../players/full_screen_player.ts";
 import { watchedSource } from "../title/watched_medium.ts";
@@ -17,8 +17,7 @@ export async function playLocalInNativePlayer(
   { title, background }: { readonly title: string; readonly background: boolean },
 ): Promise<boolean> {
   if (!canPlayNatively(source)) return false;
-  const saved = await loadPlaybackProgress(source);
-  const startPositionMs = saved ? resumePosition(saved.position) : 0;
+  const startPositionMs = await resumePlaceIn(source);
   const launch = buildLaunchRequest(source, { ...(await commonLaunchValues()), title, background, startPositionMs });
   const medium = watchedSource(source, startPositionMs);
 

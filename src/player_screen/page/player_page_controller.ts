@@ -6,12 +6,14 @@ import type { CurrentPage } from "../../navigation/page_stack.tsx";
 import type { TarvixController } from "../../page_player/controller/tarvix_controller.ts";
 import { find } from "../../services/registry.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
+import type { RememberedSource } from "../../shared/native_player.ts";
 import { pick, showToast } from "../../ui_kit/index.ts";
+import { memoryOfOption } from "../native/data_source_for_option.ts";
 import { sendNativeStatus } from "../native/native_player_client.ts";
 import type { PlayerPageViews } from "../page_views.ts";
 import type { Attempt } from "../playback/attempt.ts";
 import type { PlaybackPhase } from "../playback/playback_status.ts";
-import { resumePlaceOf } from "../playback/resume_place.ts";
+import { resumePlaceIn, resumePlaceOf } from "../playback/resume_place.ts";
 import { TitlePlayback } from "../playback/title_playback.ts";
 import { PagePlayer } from "../players/page_player.ts";
 import { PagePlayers } from "../players/page_players.ts";
@@ -21,6 +23,7 @@ import { keepTranslationsOf } from "../title/kept_translations.ts";
 import type { EpisodeSteps } from "../title/neighbour_episodes.ts";
 import { SeriesEpisodes } from "../title/series_episodes.ts";
 import { TorrentFileSwitcher } from "../title/torrent_file_switcher.ts";
+import { WatchedMedium, watchedSource } from "../title/watched_medium.ts";
 import { FullScreenLink } from "./full_screen_link.ts";
 import { offerToCast } from "./local_playback.ts";
 import { miniPlayerSession, type PlayerPageArguments } from "./open_player_page.ts";
@@ -82,12 +85,17 @@ export class PlayerPageController {
       onPage: () => this.#createPagePlayer(),
     });
     const players = this.#players;
-    this.#playback = new TitlePlayback({ options, players, onStarted: (attempt) => this.#noteStart(attempt) });
+    this.#playback = new TitlePlayback({
+      ...{ options, players },
+      watch: (option, startMs) =>
+        options.item ? new WatchedMedium(options.item, startMs) : watchedSource(this.#memoryOf(option), startMs),
+      onStarted: (attempt) => this.#noteStart(attempt),
+    });
     const { status, attempts, failover } = this.#playback;
     this.#torrentFiles = new TorrentFileSwitcher({
       inFront: (action) => this.#fullScreen.appInFront.during(action),
       choose: (question) => this.#views.chooseTorrentFile(question),
-      replay: (option) => void attempts.startPlaybackAttempt(option, false, 0),
+      replay: (option) => void this.#playTorrentFile(option),
     });
     this.#episodes = new PlayerEpisodes({
       ...{ options, players, attempts, status, signal: closed, series: this.series },
@@ -192,8 +200,25 @@ export class PlayerPageController {
     options.onNoMoreOptions = () => this.#playback.failover.markSourcesExhausted();
     if (options.options.peek().length === 0 && !options.isRequestRunning) options.requestPlayOptions();
     if (session) this.#fullScreen.takeBack(session);
-    else this.#playback.attempts.startAt(item, await resumePlaceOf(item));
+    else this.#playback.attempts.startAt(item, await this.#findStart());
     if (!this.#closed.signal.aborted) await options.playSelectedOption();
+  }
+
+  async #findStart(): Promise<number> {
+    const { item, options, selectedIndex } = this.#options;
+    if (item) return resumePlaceOf(item);
+    const option = options.peek()[selectedIndex];
+    return option ? resumePlaceIn(this.#memoryOf(option)) : 0;
+  }
+
+  #memoryOf(option: InfoMedia): RememberedSource {
+    return memoryOfOption(option, this.#torrentFiles.fileIndexByUrl);
+  }
+
+  /** The title's place is that of the video before. */
+  async #playTorrentFile(option: InfoMedia): Promise<void> {
+    const startMs = this.#options.item ? 0 : await resumePlaceIn(this.#memoryOf(option));
+    if (!this.#closed.signal.aborted) await this.#playback.attempts.startPlaybackAttempt(option, false, startMs);
   }
 
   readonly #onPlayOption = (option: InfoMedia, autoAdvance: boolean) => void this.#playOption(option, autoAdvance);

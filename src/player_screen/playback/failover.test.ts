@@ -44,6 +44,23 @@ test.each([
   );
 });
 
+test("a clip in the place of the film leaves it where it was, for the next source too", async () => {
+  void title.play(film, ["/good/film", "/good/clip"]);
+  await told();
+  await start();
+  await progress(213_000);
+  await title.report({ type: "command", name: "pickSource", index: 1 });
+  expect(await told()).toMatch("load /good/clip");
+  const clip = { durationMs: 30_000, bufferedMs: 0 };
+  await title.report({ type: "initialized", ...clip, width: 16, height: 9 });
+  await title.report({ type: "progress", positionMs: 5000, ...clip });
+  await title.report({ type: "ended" });
+  await title.report({ type: "command", name: "pickSource", index: 0 });
+  expect(await told()).toMatch("load /good/film");
+  expect(title.launches.at(-1)!.startPositionMs).toBe(213_000);
+  expect(await find("persistentBox").readProgress(film.id)).toMatchObject({ seconds: 213 });
+});
+
 test("a source that gets on is waited for longer, and one that starts late is kept while nothing else plays", async () => {
   const release = title.hold("/good/second");
   void title.play(film, ["/good/slow", "/good/second"]);

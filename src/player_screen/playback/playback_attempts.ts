@@ -7,7 +7,7 @@ import type { DefaultMediaSourceGate } from "../../content_engine/sources/media_
 import { errorText, log } from "../../shared/log.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import type { TitlePlayer } from "../players/title_player.ts";
-import { WatchedMedium } from "../title/watched_medium.ts";
+import type { WatchedMedium } from "../title/watched_medium.ts";
 import { Attempt } from "./attempt.ts";
 import { playbackTexts } from "./failure_texts.ts";
 import type { PlaybackRenewal } from "./playback_renewal.ts";
@@ -23,6 +23,8 @@ export interface AttemptParts {
     playerFor(option: InfoMedia, signal: AbortSignal): Promise<TitlePlayer>;
   };
   readonly renewal: PlaybackRenewal;
+  /** For an option that is to play from there. */
+  watch(option: InfoMedia, startMs: number): WatchedMedium;
   /** Decides what comes next. */
   onFailed(attempt: Attempt): void;
 }
@@ -82,7 +84,7 @@ export class PlaybackAttempts {
       option,
       index: options.selectedIndex,
       autoAdvance: autoAdvance && !isTorrentSource(option),
-      medium: new WatchedMedium(options.item, positionMs),
+      medium: this.#parts.watch(option, positionMs),
     });
     this.#current.value = attempt;
     status.explain(null);

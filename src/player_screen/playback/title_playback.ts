@@ -8,13 +8,14 @@ import type { PlayerFailure, PlayerListener } from "../players/title_player.ts";
 import type { Attempt } from "./attempt.ts";
 import { Failover } from "./failover.ts";
 import { failureText } from "./failure_texts.ts";
-import { PlaybackAttempts } from "./playback_attempts.ts";
+import { type AttemptParts, PlaybackAttempts } from "./playback_attempts.ts";
 import { PlaybackRenewal } from "./playback_renewal.ts";
 import { PlaybackStatus } from "./playback_status.ts";
 
 export interface TitlePlaybackParts {
   readonly options: MediaOptionsController;
   readonly players: PagePlayers;
+  readonly watch: AttemptParts["watch"];
   onStarted(attempt: Attempt): void;
 }
 
@@ -38,7 +39,7 @@ export class TitlePlayback {
 
   constructor(parts: TitlePlaybackParts) {
     this.#parts = parts;
-    const { options, players } = parts;
+    const { options, players, watch } = parts;
     const { status } = this;
     this.renewal = new PlaybackRenewal({
       players,
@@ -50,7 +51,7 @@ export class TitlePlayback {
     });
     const { renewal } = this;
     this.attempts = new PlaybackAttempts({
-      ...{ options, players, status, renewal },
+      ...{ options, players, status, renewal, watch },
       gate: new DefaultMediaSourceGate(find("httpClient")),
       onFailed: (attempt) => void this.failover.failOver(attempt),
     });
