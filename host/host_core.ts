@@ -1,4 +1,5 @@
 import { isAbsolute, join } from "node:path";
+import type { LineWatch } from "../src/shared/line_watch.ts";
 import { createDesktopCast } from "./cast/airplay/desktop_cast.ts";
 import type { ProducedVideos } from "./cast/video_producer/video_producer.ts";
 import { forbidden, pathBelow } from "./channels/allowed_paths.ts";
@@ -27,6 +28,8 @@ export interface HostCoreOptions {
   pathOfHandle(handle: number): string | null;
   /** Films made for receivers; default: none. */
   readonly videos?: ProducedVideos;
+  /** Default: one that never goes. */
+  readonly line?: LineWatch;
   /** Of the application. */
   readonly versionCode: number;
   log(line: string): void;
@@ -51,7 +54,7 @@ export function createHostCore({
   const pictures = createPictures({ cacheFolder: join(dataFolder, "pictures") });
   const engine = createEngine({ ...settings, ...options, resolveFolder });
   const torrents = createTorrents({ peers: settings.torrentPeers, ...options });
-  const downloads = createDownloads({ workRoot: join(supportFolder, "lumora_web_downloads") });
+  const downloads = createDownloads({ workRoot: join(supportFolder, "lumora_web_downloads"), ...options });
   const holdStream = torrents.hold;
   const castGateway = createCastGateway({ ...options, holdStream });
   const desktopCast = createDesktopCast({ ...options, videos, holdStream });

@@ -26,6 +26,7 @@ import {
   settingsOfFile,
 } from "./settings.ts";
 import { removeUnfinished, takeDataFolder } from "./storage/data_folder.ts";
+import { Line } from "./web/line.ts";
 
 export interface HostOptions {
   readonly dataFolder: string;
@@ -73,7 +74,10 @@ export async function startHost(options: HostOptions): Promise<Host> {
 /** Builds what the page talks to. Parts are closed in the opposite order. */
 function serveParts(options: HostOptions, add: (part: { close(): unknown }) => void): Served {
   const { dataFolder, settings, log } = options;
+  const line = new Line(log);
+  add(line);
   const channels = createChannels({
+    line,
     dataDir: dataFolder,
     settings,
     log,
@@ -89,6 +93,7 @@ function serveParts(options: HostOptions, add: (part: { close(): unknown }) => v
   const { versionCode } = readPackageFacts();
   const { videos } = castSenders;
   const core = createHostCore({
+    line,
     settings,
     dataFolder,
     supportFolder,

@@ -1,3 +1,5 @@
+import type { LineWatch } from "../../src/shared/line_watch.ts";
+
 export interface ChannelSettings {
   readonly deviceKind: "phone" | "tv";
   /** The public download folder; default: "Downloads" in the user's home folder. */
@@ -19,6 +21,8 @@ export interface ChannelSettings {
 export interface ChannelOptions {
   readonly dataDir: string;
   readonly settings: ChannelSettings;
+  /** Default: one that never goes. */
+  readonly line?: LineWatch;
   log(line: string): void;
   /** The page ended the application. */
   onExit?(status: number): void;

@@ -2,6 +2,7 @@ import { join } from "node:path";
 import { channelNames } from "../../src/shared/channel_names.ts";
 import type { Handlers, HostContracts, HostPeer } from "../../src/shared/channels/index.ts";
 import type { PlayerHostCalls } from "../../src/shared/channels/player.ts";
+import { steadyLine } from "../../src/shared/line_watch.ts";
 import { StateFile } from "../storage/state_file.ts";
 import { createAdHandlers } from "./ads/ad_service.ts";
 import type { ResolvePath } from "./allowed_paths.ts";
@@ -58,7 +59,7 @@ export interface HostChannels {
 
 /** The host's side of the platform channels. */
 export function createChannels(options: ChannelOptions): HostChannels {
-  const { dataDir, settings, log } = options;
+  const { dataDir, settings, log, line = steadyLine } = options;
   trustExtraCertificate();
   const directories = openDirectories(options);
   const preferences = new StateFile(join(dataDir, "preferences.json"));
@@ -81,6 +82,10 @@ export function createChannels(options: ChannelOptions): HostChannels {
     [channelNames.preferences]: createPreferenceHandlers(preferences, log),
     [channelNames.files]: createFileHandlers(resolvePath),
     [channelNames.folders]: withFileErrors(createFolderChooserHandlers(places, options)),
+    [channelNames.line]: {
+      isGone: ({ address }) => line.isGone(address),
+      back: (_, signal) => line.back(signal),
+    },
     [channelNames.player]: withFileErrors<PlayerHostCalls>({
       ...createDiskHandlers(places, { downloads: directories.downloads, cache: directories.application.cache }),
       ...createDownloadDocumentHandlers(places),

@@ -41,7 +41,7 @@ export async function openPagePlatform(
 async function createPagePlatform(link: HostLink, leave: () => void): Promise<PagePlatform> {
   const { peer } = link;
   const services = await createHostServices(link, createRelayTransport(location.origin, pageKeyHeaders()));
-  const mediaService = createMediaServiceClient(peer);
+  const mediaService = createMediaServiceClient(peer, services.line);
   const { addPageEvents: addEvents, mediaVolume: volume } = services;
   const { handlers, videoSurfaces } = createPlayerChannel({ addEvents, service: mediaService, volume });
   const player = services.addPageChannel(channelNames.player, {

@@ -7,6 +7,7 @@ import type {
   PlatformEvents,
 } from "../shared/channels/index.ts";
 import type { StreamListener } from "../shared/host_protocol/index.ts";
+import type { LineWatch } from "../shared/line_watch.ts";
 import type { BackgroundWork } from "./background.ts";
 import type { Device, PackageInformation } from "./device.ts";
 import type { Directories, FileService } from "./files.ts";
@@ -34,6 +35,7 @@ export interface Platform {
   readonly files: FileService;
   /** Makes a client that shares no state with others. Certificates are always verified. */
   createHttpClient(): HttpClient;
+  readonly line: LineWatch;
   readonly device: Device;
   readonly package: PackageInformation;
   readonly lifecycle: Lifecycle;

@@ -13,6 +13,8 @@ export const channelNames = {
   discoveryAnswers: "lumora/discovery_answers",
   files: "lumora/files",
   folders: "lumora/folders",
+  /** Whether the outside can be reached. */
+  line: "lumora/line",
   /** The host's media service, used by the players in the page. */
   media: "lumora/media",
   /** The full-screen player, which is no part of the application. */

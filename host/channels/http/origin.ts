@@ -6,6 +6,7 @@ import { PlatformError } from "../../../src/shared/host_protocol/index.ts";
 import type { RelayedHead, RelayedRequest } from "../../../src/shared/http_relay.ts";
 import { webAddress } from "../../../src/shared/web_address.ts";
 import { HttpsAgent, thisMachine } from "../../web/blocked_addresses.ts";
+import { tellAnswer, tellFailure } from "../../web/origin_news.ts";
 import { isCredential, mostRedirects, redirectOf } from "../../web/redirects.ts";
 
 export interface OriginAnswer extends RelayedHead {
@@ -42,6 +43,7 @@ export async function requestOrigin(
 
   for (let asked = 0; ; asked++) {
     const response = await ask(request, address, method, headers, content, signal);
+    if (asked === 0) tellAnswer(address, response);
     const status = response.statusCode ?? 0;
     const location = request.followRedirects ? redirectOf(response) : null;
     if (location === null) {
@@ -102,6 +104,7 @@ function ask(
     });
     sent.on("error", (error) => {
       clearTimeout(timer);
+      tellFailure(address, error);
       reject(failureOf(error, signal));
     });
     // The last word, also where no answer came and no error, as when the server changes to another protocol.

@@ -2,6 +2,7 @@ import { DownloadFault, downloadFaults } from "../../../src/shared/downloads/dow
 import { downloadTaskFromJson } from "../../../src/shared/downloads/download_task.ts";
 import { objectOrEmpty } from "../../../src/shared/json/lenient_json.ts";
 import { parseJson } from "../../../src/shared/json/ordered_json.ts";
+import { type LineWatch, steadyLine } from "../../../src/shared/line_watch.ts";
 import { errorText } from "../../../src/shared/log.ts";
 import type { FromCore } from "../../../src/shared/messages/index.ts";
 import { ParallelLimit } from "../../../src/shared/parallel_limit.ts";
@@ -13,6 +14,8 @@ import { runDownload } from "./running_download.ts";
 export interface DownloadsOptions {
   /** Holds a folder for each download, named by its id. Nothing is written elsewhere. */
   readonly workRoot: string;
+  /** Default: one that never goes. */
+  readonly line?: LineWatch;
 }
 
 export interface Downloads {
@@ -36,7 +39,7 @@ const nothingYet: DownloadReport = {
 };
 
 /** Downloads films from the web. A download ends with its page; the next one goes on from what is there. */
-export function createDownloads({ workRoot }: DownloadsOptions): Downloads {
+export function createDownloads({ workRoot, line = steadyLine }: DownloadsOptions): Downloads {
   /** By the id of the record. */
   const running = new Map<string, Running>();
   const turns = new ParallelLimit(1);
@@ -64,7 +67,7 @@ export function createDownloads({ workRoot }: DownloadsOptions): Downloads {
       // Two processes would spoil each other's files
       await before?.ended;
       report(nothingYet);
-      await runDownload(task, signal, { turns, onReport: (next) => !signal.aborted && report(next) });
+      await runDownload(task, signal, { turns, line, onReport: (next) => !signal.aborted && report(next) });
       report({ ...last, status: signal.aborted ? "cancelled" : "completed", note: "" });
     } catch (error) {
       const code = error instanceof DownloadFault ? error.code : "failed";

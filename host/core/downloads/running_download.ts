@@ -2,7 +2,9 @@ import { type ChildProcess, fork } from "node:child_process";
 import { fileURLToPath } from "node:url";
 import { DownloadFault } from "../../../src/shared/downloads/download_faults.ts";
 import type { NativeMediaDownloadTask } from "../../../src/shared/downloads/download_task.ts";
+import type { LineWatch } from "../../../src/shared/line_watch.ts";
 import type { ParallelLimit } from "../../../src/shared/parallel_limit.ts";
+import { lendLine } from "../../web/lent_line.ts";
 import type { DownloadReport, FromDownload } from "./messages.ts";
 
 const program = fileURLToPath(new URL("./download_process.ts", import.meta.url));
@@ -15,7 +17,7 @@ export type MergeTurns = ParallelLimit;
 export async function runDownload(
   task: NativeMediaDownloadTask,
   signal: AbortSignal,
-  { onReport, turns }: { onReport(report: DownloadReport): void; turns: MergeTurns },
+  { onReport, turns, line }: { onReport(report: DownloadReport): void; turns: MergeTurns; line: LineWatch },
 ): Promise<void> {
   if (signal.aborted) return;
   const child = fork(program, [], {
@@ -23,6 +25,7 @@ export async function runDownload(
     stdio: ["ignore", "ignore", "ignore", "ipc"],
     env: Object.fromEntries(passedOn.flatMap((name) => (process.env[name] ? [[name, process.env[name]]] : []))),
   });
+  lendLine(line, child);
   // It keeps nothing that it couldn't lose
   const stop = () => child.kill("SIGKILL");
   signal.addEventListener("abort", stop);
@@ -31,7 +34,7 @@ export async function runDownload(
   child.on("message", (message: FromDownload) => {
     if ("report" in message) onReport(message.report);
     else if ("end" in message) end = message.end;
-    else {
+    else if ("wantsToMerge" in message) {
       void turns.run(async () => {
         if (child.connected) child.send("merge", () => {});
         await ended;

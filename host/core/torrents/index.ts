@@ -1,3 +1,4 @@
+import { type LineWatch, steadyLine } from "../../../src/shared/line_watch.ts";
 import type { CoreConnection, CoreHandlers } from "../core.ts";
 import type { PeerScope, TorrentRequest, TorrentRequests } from "./messages.ts";
 import { TorrentProcess } from "./torrent_process.ts";
@@ -8,6 +9,8 @@ export interface TorrentsOptions {
   resolvePath(path: string): Promise<string>;
   /** The folder behind the number that a download has in place of a path; null when there is none. */
   pathOfHandle(handle: number): string | null;
+  /** Default: one that never goes. */
+  readonly line?: LineWatch;
   log(line: string): void;
 }
 
@@ -21,8 +24,14 @@ export interface Torrents {
 }
 
 /** Plays and downloads torrents, in a process of its own that starts when it is needed. */
-export function createTorrents({ peers, resolvePath, pathOfHandle, log }: TorrentsOptions): Torrents {
-  const process = new TorrentProcess(peers, log);
+export function createTorrents({
+  peers,
+  resolvePath,
+  pathOfHandle,
+  line = steadyLine,
+  log,
+}: TorrentsOptions): Torrents {
+  const process = new TorrentProcess(peers, line, log);
   const pages = new WeakMap<CoreConnection, number>();
   let lastPage = 0;
   /** Checking a path takes a moment, and requests must not overtake each other. */

@@ -1,6 +1,8 @@
 import { type ChildProcess, fork } from "node:child_process";
 import { once } from "node:events";
 import { join } from "node:path";
+import type { LineWatch } from "../../../src/shared/line_watch.ts";
+import { isAboutLine, lendLine } from "../../web/lent_line.ts";
 import type { CoreConnection } from "../core.ts";
 import type { FromTorrents, PeerScope, TorrentRequest, ToTorrents } from "./messages.ts";
 
@@ -9,6 +11,7 @@ const closingMs = 5000;
 /** The process that does the work. When it dies, those who wait for it hear of it, and the next request starts another. */
 export class TorrentProcess {
   readonly #peers: PeerScope;
+  readonly #line: LineWatch;
   readonly #log: (line: string) => void;
   readonly #pages = new Map<number, CoreConnection>();
   /** Ids of streams and downloads that have no end yet, by page. */
@@ -16,8 +19,9 @@ export class TorrentProcess {
   #child: ChildProcess | null = null;
   #isClosed = false;
 
-  constructor(peers: PeerScope, log: (line: string) => void) {
+  constructor(peers: PeerScope, line: LineWatch, log: (line: string) => void) {
     this.#peers = peers;
+    this.#line = line;
     this.#log = log;
   }
 
@@ -73,7 +77,9 @@ export class TorrentProcess {
       env: { ...process.env, MALLOC_ARENA_MAX: "2" },
       serialization: "advanced",
     });
+    lendLine(this.#line, child);
     child.on("message", (answer: FromTorrents) => {
+      if (isAboutLine(answer)) return;
       if (answer.name === "TorrentErrorSignal") this.#openOf(answer.page).delete(answer.message.id);
       this.#pages.get(answer.page)?.send(answer.name, answer.message);
     });

@@ -4,6 +4,7 @@ import type { BlockList } from "node:net";
 import type { Readable } from "node:stream";
 import { webAddress } from "../../../src/shared/web_address.ts";
 import { HttpsAgent } from "../../web/blocked_addresses.ts";
+import { tellAnswer, tellFailure } from "../../web/origin_news.ts";
 import { isCredential, mostRedirects, redirectOf } from "../../web/redirects.ts";
 import { MediaFault } from "../media_fault.ts";
 
@@ -79,6 +80,7 @@ export async function askOrigin(request: OriginRequest): Promise<OriginAnswer> {
   const firstOrigin = address.origin;
   for (let redirects = 0; redirects <= mostRedirects; redirects++) {
     const response = await sendAgainOverNewConnection(address, request, address.origin === firstOrigin);
+    if (redirects === 0) tellAnswer(address, response);
     request.cookies?.keep(address, response.headers["set-cookie"] ?? []);
     const target = redirectTarget(response, address);
     if (target === null || request.method === "POST") return { response, finalAddress: address.href };
@@ -144,6 +146,7 @@ function send(address: URL, request: OriginRequest, sameOrigin: boolean): Promis
   });
   outgoing.on("error", (error: NodeJS.ErrnoException) => {
     clearTimeout(limit);
+    tellFailure(address, error);
     const closed = outgoing.reusedSocket && (error.code === "ECONNRESET" || error.code === "EPIPE");
     reject(closed ? new KeptConnectionClosed("unreachable", error.code) : faultOf(error));
   });

@@ -4,6 +4,7 @@ import { readFacts } from "./facts.ts";
 import { createFileService } from "./files.ts";
 import type { HostLink } from "./host_link.ts";
 import { createHttpClient, type HttpTransport } from "./http_client.ts";
+import { createLineWatch } from "./line.ts";
 import { createLocalChannels, type LocalChannels } from "./local_channels.ts";
 import { createMediaVolume } from "./media_volume.ts";
 import { createPreferences } from "./preferences.ts";
@@ -16,6 +17,7 @@ export type HostServices = LocalChannels &
     | "directories"
     | "files"
     | "createHttpClient"
+    | "line"
     | "device"
     | "package"
     | "mediaVolume"
@@ -34,6 +36,7 @@ export async function createHostServices(link: HostLink, transport: HttpTranspor
     preferences,
     files: createFileService(peer),
     mediaVolume: createMediaVolume(preferences),
+    line: createLineWatch(peer),
     createHttpClient: () => createHttpClient(transport),
   };
 }

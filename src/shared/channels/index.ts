@@ -9,6 +9,7 @@ import type { TypedPeer } from "./contract.ts";
 import type { DiscoverySocketCalls, DiscoverySocketEvent } from "./discovery_sockets.ts";
 import type { FileCalls } from "./files.ts";
 import type { FolderCalls } from "./folders.ts";
+import type { LineCalls } from "./line.ts";
 import type { NativePlayerCalls, NativePlayerReports } from "./native_player.ts";
 import type { NativeUtilityCalls, NativeUtilityPageCalls } from "./native_utilities.ts";
 import type {
@@ -36,6 +37,7 @@ export interface HostContracts {
   [channelNames.discoverySockets]: DiscoverySocketCalls;
   [channelNames.files]: FileCalls;
   [channelNames.folders]: FolderCalls;
+  [channelNames.line]: LineCalls;
   [channelNames.media]: MediaCalls;
   [channelNames.nativeUtilities]: NativeUtilityCalls;
   [channelNames.player]: PlayerHostCalls;

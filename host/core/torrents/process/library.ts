@@ -62,6 +62,8 @@ export interface ChunkStore {
 }
 
 interface Tracker {
+  /** Asks for peers now. */
+  update(): void;
   destroy(): void;
 }
 
@@ -75,7 +77,15 @@ export interface LibraryTorrent extends EventEmitter {
   /** Only its own trackers may know of it. */
   readonly private?: boolean;
   /** Null until the torrent looks for peers. */
-  readonly discovery: { _announce: string[]; tracker: Tracker; _createTracker(): Tracker } | null;
+  readonly discovery: {
+    _announce: string[];
+    tracker: Tracker;
+    /** Null for a private torrent, and where only this machine is asked. */
+    readonly dht: object | null;
+    _createTracker(): Tracker;
+    /** Fails without `dht`. */
+    _dhtAnnounce(): void;
+  } | null;
   readonly metadata: Uint8Array | null;
   readonly destroyed: boolean;
   readonly ready: boolean;

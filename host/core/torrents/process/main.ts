@@ -1,22 +1,25 @@
 // Streams and downloads torrents for the host, which talks to it over the channel between the processes.
 import { errorText } from "../../../../src/shared/log.ts";
+import { isAboutLine, LentLine } from "../../../web/lent_line.ts";
 import type { FromTorrents, PeerScope, ToTorrents } from "../messages.ts";
 import { guardRequests } from "./guarded_requests.ts";
 import { StreamServer } from "./stream_server.ts";
 
 const scope = process.argv[2] as PeerScope;
 guardRequests(scope);
+const line = new LentLine();
 // They load the library.
 const [{ Jobs }, { Swarm }] = await Promise.all([import("./jobs.ts"), import("./swarm.ts")]);
 
 const log = (line: string) => console.error(line);
 const jobs = new Jobs({
-  swarm: new Swarm(scope, log),
+  swarm: new Swarm(scope, line, log),
   server: new StreamServer(),
   // Fails when the host is gone, which ends this soon.
   send: (answer: FromTorrents) => process.send?.(answer, () => {}),
 });
 process.on("message", (request: ToTorrents) => {
+  if (isAboutLine(request)) return;
   jobs.receive(request).catch((error) => log(`torrents: ${errorText(error)}`));
 });
 

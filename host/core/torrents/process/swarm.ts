@@ -1,5 +1,6 @@
 import { readFile, stat } from "node:fs/promises";
 import { isIP, isIPv6, Socket } from "node:net";
+import type { LineWatch } from "../../../../src/shared/line_watch.ts";
 import { otherMachines, thisMachine } from "../../../web/blocked_addresses.ts";
 import type { PeerScope } from "../messages.ts";
 import { watchForgedBlocks } from "./forged_blocks.ts";
@@ -13,6 +14,7 @@ import {
   type Wire,
 } from "./library.ts";
 import { skipPadding } from "./padding.ts";
+import { searchWhenAlone } from "./peer_search.ts";
 import { addressOf, SharedTorrent } from "./shared_torrent.ts";
 import { readFromServer } from "./web_seed.ts";
 import { completeMessages } from "./whole_messages.ts";
@@ -24,13 +26,15 @@ const onlyVersion2 = "Torrents of version 2 alone are not supported.";
 export class Swarm {
   readonly #client: LibraryClient;
   readonly #scope: PeerScope;
+  readonly #line: LineWatch;
   readonly #torrents = new Map<string, { readonly shared: SharedTorrent; users: number }>();
   /** Addresses that sent wrong data. */
   readonly #banned = new Set<string>();
   readonly #closing = new Map<string, Promise<void>>();
 
-  constructor(scope: PeerScope, log: (line: string) => void) {
+  constructor(scope: PeerScope, line: LineWatch, log: (line: string) => void) {
     this.#scope = scope;
+    this.#line = line;
     const isNear = scope === "thisMachine";
     this.#client = new WebTorrent({
       dht: !isNear,
@@ -90,6 +94,7 @@ export class Swarm {
         skipPadding(wire, store);
         completeMessages(wire);
       });
+      searchWhenAlone(torrent, this.#line);
       watchForgedBlocks(torrent, store, (sender) => {
         // A server may be wrong about one torrent alone
         if (sender.type === "webSeed") sender.destroy();

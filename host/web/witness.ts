@@ -1,0 +1,54 @@
+import { Resolver } from "node:dns/promises";
+import { isIP, connect as openSocket, type Socket } from "node:net";
+import { connect as openSecureSocket } from "node:tls";
+
+/** A host that has answered before. */
+export interface Witness {
+  /** Its protocol, name and port. */
+  readonly origin: URL;
+  readonly ip: string;
+}
+
+const answerMs = 4000;
+
+export function isSecure({ protocol }: URL): boolean {
+  return protocol === "https:";
+}
+
+/** The host of an address as sockets take it. */
+export function hostOf({ hostname }: URL): string {
+  return hostname.replace(/^\[|\]$/g, "");
+}
+
+/** Connects to the last IP, and to the one that the name has now: this may be another network. Fails when neither answers. */
+export async function reach({ origin, ip }: Witness): Promise<void> {
+  const limit = AbortSignal.timeout(answerMs);
+  const name = hostOf(origin);
+  // The system's own way blocks others who look up names
+  const resolver = new Resolver({ timeout: answerMs, tries: 1 });
+  const byName = async () => {
+    const [current] = await resolver.resolve4(name);
+    await connectTo(origin, current!, limit);
+  };
+  await Promise.any([connectTo(origin, ip, limit), ...(isIP(name) ? [] : [byName()])]).finally(() => resolver.cancel());
+}
+
+/** With https, the certificate has to be right. */
+function connectTo(origin: URL, ip: string, limit: AbortSignal): Promise<void> {
+  const { promise, resolve, reject } = Promise.withResolvers<void>();
+  const name = hostOf(origin);
+  const secure = isSecure(origin);
+  const port = Number(origin.port) || (secure ? 443 : 80);
+  const socket: Socket = secure
+    ? openSecureSocket({ host: ip, port, ...(isIP(name) ? {} : { servername: name }) })
+    : openSocket({ host: ip, port });
+  const stop = () => reject(limit.reason);
+  if (limit.aborted) stop();
+  limit.addEventListener("abort", stop);
+  socket.once(secure ? "secureConnect" : "connect", resolve);
+  socket.on("error", reject);
+  return promise.finally(() => {
+    limit.removeEventListener("abort", stop);
+    socket.destroy();
+  });
+}
