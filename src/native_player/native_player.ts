@@ -149,8 +149,7 @@ export class NativePlayer implements ControlledPlayer {
 
   expand(): void {
     if (!this.window.isOpen) return;
-    void this.pictureInPicture.leave();
-    this.window.show("full");
+    this.#fillWindow();
     this.bars.show();
   }
 
@@ -286,7 +285,7 @@ export class NativePlayer implements ControlledPlayer {
     this.announced.reset(launch);
     this.#interruption.forget();
     this.scrubber.forget();
-    if (this.window.place.value !== "full") this.window.show("full");
+    if (this.window.place.value !== "full") this.#fillWindow();
     if (matchMedia("(pointer: coarse)").matches) void this.window.fullscreen.enter();
     const isRunning = this.playback.phase.value === "ready" || this.playback.phase.value === "ended";
     if (launch.adopt && isRunning) {
@@ -301,6 +300,11 @@ export class NativePlayer implements ControlledPlayer {
     this.bars.show();
     this.#hearOutsideKeys(launch);
     void this.playback.load(mediumOf(launch), launch.startPositionMs, launch.volumeBoost);
+  }
+
+  #fillWindow(): void {
+    void this.pictureInPicture.leave();
+    this.window.show("full");
   }
 
   #hearOutsideKeys({ title, subtitle, artwork }: NativePlayerLaunch): void {

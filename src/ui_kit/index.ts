@@ -38,7 +38,7 @@ export { ExpandingSection } from "./layout/expanding_section.tsx";
 export { type KeepClearArea, KeepClearRegion, keepClearAreas, useKeepClear } from "./layout/keep_clear_region.tsx";
 export { lazyView } from "./layout/lazy_view.tsx";
 export { type CellLayout, LongList } from "./layout/long_list.tsx";
-export { MaxWidthBox, MaxWidthCenter } from "./layout/max_width.tsx";
+export { MaxWidthBox } from "./layout/max_width.tsx";
 export { NestedScroll, NestedScrollController } from "./layout/nested_scroll.tsx";
 export { PagePlace, useKeptScroll } from "./layout/page_place.tsx";
 export { PageAppBar, PageScaffold } from "./layout/page_scaffold.tsx";

@@ -327,11 +327,9 @@ test("its channel: another medium without reopening, the mini window, the applic
   const isOutside = () => player.locator("video").evaluate((video) => video.matches(":picture-in-picture"));
   await player.getByRole("button", { name: "Sobre otras ventanas" }).click();
   await expect.poll(isOutside).toBe(true);
-  await call("expand");
-  await expect.poll(isOutside).toBe(false);
-
   await start("open", "/media/gone.mp4", { adopt: true });
   await hear("initialized");
+  await expect.poll(isOutside).toBe(false);
   expect(await frame.boundingBox()).toEqual({ x: 0, y: 0, width: 1280, height: 800 });
   const focused = player.locator(":focus");
   await page.keyboard.press("ArrowDown");
@@ -341,7 +339,7 @@ test("its channel: another medium without reopening, the mini window, the applic
   await call("showApp");
   expect([await frame.isVisible(), (await playback(player)).isPaused]).toEqual([false, true]);
   await page.waitForTimeout(100);
-  await call("front");
+  await call("resume");
   await expect.poll(() => focused.textContent()).toBe("Subtítulos");
   await expect.poll(async () => (await playback(player)).isPaused).toBe(false);
 

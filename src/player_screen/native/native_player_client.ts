@@ -31,20 +31,12 @@ export async function closeNativePlayer(): Promise<void> {
   await channel().invoke("close");
 }
 
-export async function expandNativePlayer(): Promise<void> {
-  await channel().invoke("expand");
-}
-
 export async function retryNativePlayer(): Promise<void> {
   await channel().invoke("retry");
 }
 
 export async function showAppOverNativePlayer(): Promise<void> {
   await channel().invoke("showApp");
-}
-
-export function bringNativePlayerToFront(): void {
-  ignoreAnswer(channel().invoke("front"));
 }
 
 export async function resumeNativePlayer(): Promise<void> {

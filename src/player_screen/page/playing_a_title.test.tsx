@@ -56,7 +56,6 @@ beforeEach(async () => {
       return "applied";
     },
     showApp: () => void told.push(["behind"]),
-    front: () => void told.push(["in front"]),
     resume: () => void told.push(["in front"]),
     close: () => void report({ type: "closed", positionMs: 0, durationMs: 0 }),
     ...{ message: nothing, status: nothing, episodeSteps: nothing, miniLayout: nothing, retry: nothing },

@@ -19,10 +19,8 @@ export type NativePlayerCalls = {
   close: { args: null; result: null };
   /** True only when the mini window shows. */
   minimize: { args: null; result: boolean };
-  expand: { args: null; result: null };
   retry: { args: null; result: null };
   showApp: { args: null; result: null };
-  front: { args: null; result: null };
   resume: { args: null; result: null };
   /** The film goes on elsewhere, such as on a television. */
   pause: { args: null; result: null };

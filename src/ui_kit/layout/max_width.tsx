@@ -9,11 +9,3 @@ export function MaxWidthBox({ width, children }: { readonly width: number; reado
     </div>
   );
 }
-
-export function MaxWidthCenter({ children }: { readonly children: ComponentChildren }) {
-  return (
-    <div class="max-width-center" style={{ display: "grid", alignItems: "center", height: "100%" }}>
-      <MaxWidthBox width={1000}>{children}</MaxWidthBox>
-    </div>
-  );
-}
