@@ -9,8 +9,8 @@ import { measureLongDownload, serveFromHere } from "./long_download.ts";
 import { againstAllowedTime, type Measurement } from "./measurement.ts";
 import { median } from "./median.ts";
 
-const ROUNDS = 5;
-const CHROMIUM = ["avc1.640028", "mp4a.40.2", "opus"];
+const rounds = 5;
+const chromium = ["avc1.640028", "mp4a.40.2", "opus"];
 
 /** From the request to play until pictures and sound of the place are there, as a share of the time allowed. */
 async function measureStart(name: string, url: string, allowed: { startMs: number; seekMs: number }) {
@@ -19,10 +19,10 @@ async function measureStart(name: string, url: string, allowed: { startMs: numbe
   const starts: number[] = [];
   const seeks: number[] = [];
   try {
-    for (let round = 0; round < ROUNDS; round++) {
+    for (let round = 0; round < rounds; round++) {
       const started = performance.now();
       const { token } = media.registerFor("bench", { kind: "file", url });
-      const { path, durationMs } = await media.prepare(token, { canPlay: CHROMIUM });
+      const { path, durationMs } = await media.prepare(token, { canPlay: chromium });
       const streamFrom = async (fromMs: number) => {
         const answer = await fetch(`${server.address}${path}?from=${Math.round(fromMs)}&audio=0`);
         const reader = answer.body!.getReader();

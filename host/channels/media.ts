@@ -8,7 +8,7 @@ import { MediaFault, type MediaService } from "../media/index.ts";
 import { withRefusals } from "./refusals.ts";
 
 /** A page that has just opened has more urgent things to do. */
-const PREPARED_AFTER_MS = 3000;
+const preparedAfterMs = 3000;
 
 let lastPage = 0;
 
@@ -55,7 +55,7 @@ export function attachMediaChannel(
     thumbnail: ({ token, positionMs, width }) => media.thumbnail(token, positionMs, width),
   };
   const detach = peer.handle(channelNames.media, withRefusals(handlers, refusalOf));
-  const preparation = setTimeout(() => media.expect(), PREPARED_AFTER_MS);
+  const preparation = setTimeout(() => media.expect(), preparedAfterMs);
   return () => {
     clearTimeout(preparation);
     detach();

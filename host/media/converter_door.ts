@@ -8,7 +8,7 @@ import { answerFault, type Relay } from "./relay/relay.ts";
 import type { RegisteredSource, SourceRegistry } from "./source_registry.ts";
 
 /** Names the source that a part belongs to. */
-const PLAYLIST_HEADER = "x-playlist";
+const playlistHeader = "x-playlist";
 
 /** Where the converting processes read their media from: a server for this machine alone, started when it is needed. */
 export class ConverterDoor {
@@ -24,7 +24,7 @@ export class ConverterDoor {
   /** Of a playlist the converting process asks for the parts too. */
   async addressFor(source: RegisteredSource): Promise<MediaAddress> {
     if (!source.isPlaylist) return { url: await this.fileAddress(source), through: null };
-    const through = { proxy: await this.#origin(), header: `${PLAYLIST_HEADER}: ${source.token}` };
+    const through = { proxy: await this.#origin(), header: `${playlistHeader}: ${source.token}` };
     return { url: nameForConverter(source.url), through };
   }
 
@@ -51,7 +51,7 @@ export class ConverterDoor {
   }
 
   async #serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const source = this.#registry.find(String(request.headers[PLAYLIST_HEADER]));
+    const source = this.#registry.find(String(request.headers[playlistHeader]));
     if (source?.isPlaylist) {
       return this.#relay.serveConverter(source, originalAddress(request.url!), request, response);
     }

@@ -4,10 +4,10 @@ import { join } from "node:path";
 import { replaceFile } from "../storage/replace_file.ts";
 import { ConverterDied, ConverterProcess } from "./converter/converter_process.ts";
 
-const WIDTH = 480;
-const LIMIT_MS = 15_000;
+const width = 480;
+const limitMs = 15_000;
 /** Whoever looks through a library asks again soon. */
-const KEPT_MS = 20_000;
+const keptMs = 20_000;
 
 /** Pictures from the films on this device, made one at a time and kept on the disk. */
 export class FilmStills {
@@ -46,13 +46,13 @@ export class FilmStills {
     if (!this.#process?.alive) this.#process = new ConverterProcess();
     const process = this.#process;
     try {
-      return await process.call("still", { path, width: WIDTH }, LIMIT_MS);
+      return await process.call("still", { path, width }, limitMs);
     } catch (error) {
       // What ends its reader would do it again
       if (error instanceof ConverterDied) this.#process = null;
       return null;
     } finally {
-      this.#end = setTimeout(() => void process.close(), KEPT_MS).unref();
+      this.#end = setTimeout(() => void process.close(), keptMs).unref();
     }
   }
 }

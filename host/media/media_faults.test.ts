@@ -6,10 +6,10 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MediaFault } from "./index.ts";
 import { frameTimes } from "./testing/decoded.ts";
 import { type Answer, listen, send, serveMedia } from "./testing/served_media.ts";
-import { FRAMES_A_SECOND, makeTestMedia } from "./testing/test_media.ts";
+import { framesASecond, makeTestMedia } from "./testing/test_media.ts";
 
-const SECONDS = 50;
-const LIMITS = { responseMs: 600, stallMs: 600 };
+const seconds = 50;
+const limits = { responseMs: 600, stallMs: 600 };
 
 let folder = "";
 let film = Buffer.alloc(0);
@@ -20,7 +20,7 @@ beforeAll(async () => {
   // Large enough that reading its beginning doesn't reach its end
   const video = { codec: "libx264", options: { qp: 0 } } as const;
   film = await readFile(
-    await makeTestMedia({ path, seconds: SECONDS, size: "640x360", video, audio: [{ codec: "aac", language: "eng" }] }),
+    await makeTestMedia({ path, seconds, size: "640x360", video, audio: [{ codec: "aac", language: "eng" }] }),
   );
 });
 
@@ -50,7 +50,7 @@ test.each<{ name: string; answer: Answer; code: string }>([
   },
 ])("$name is named before playback and leaves nothing behind", async ({ answer, code }) => {
   await using origin = await listen(answer);
-  await using host = await serveMedia({ limits: LIMITS });
+  await using host = await serveMedia({ limits });
   const { token } = host.media.registerFor("playback", { kind: "network", url: `${origin.origin}/film.mkv` });
   const fault: MediaFault = await host.media.prepare(token, { canPlay: [] }).catch((error) => error);
   expect(fault.code).toBe(code);
@@ -71,7 +71,7 @@ test.each<{ name: string; later: () => Answer; code: string }>([
     lines.add(request.socket);
     answer(request, response);
   });
-  await using host = await serveMedia({ limits: LIMITS });
+  await using host = await serveMedia({ limits });
   const { token } = host.media.registerFor("playback", { kind: "network", url: `${origin.origin}/film.mkv` });
   const { path } = await host.media.prepare(token, { canPlay: ["avc1.640028", "mp4a.40.2"] });
   const reader = (await host.get(path)).body!.getReader();
@@ -84,12 +84,12 @@ test.each<{ name: string; later: () => Answer; code: string }>([
   })();
   await expect.poll(() => host.media.faultOf(token)?.code).toBe(code);
   answer = send(film);
-  expect((await frameTimes(await whole)).length).toBe(SECONDS * FRAMES_A_SECOND);
+  expect((await frameTimes(await whole)).length).toBe(seconds * framesASecond);
 });
 
 test("a film that ends long before its time is damaged, not merely over", async () => {
   await using origin = await listen((request, response) => send(film.subarray(0, film.length / 2))(request, response));
-  await using host = await serveMedia({ limits: LIMITS });
+  await using host = await serveMedia({ limits });
   const { token } = host.media.registerFor("playback", { kind: "network", url: `${origin.origin}/film.mkv` });
   const { path } = await host.media.prepare(token, { canPlay: ["avc1.640028", "mp4a.40.2"] });
   await expect(host.get(path).then((answer) => answer.arrayBuffer())).rejects.toThrow("terminated");

@@ -4,11 +4,11 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { frameTimes, pictureSize } from "./testing/decoded.ts";
 import { listen, serveMedia } from "./testing/served_media.ts";
-import { FRAMES_A_SECOND, makeTestMedia, type TestMedia } from "./testing/test_media.ts";
+import { framesASecond, makeTestMedia, type TestMedia } from "./testing/test_media.ts";
 
-const CHROMIUM = ["avc1.640028", "mp4a.40.2"];
-const SECONDS = 9;
-const FRAMES = SECONDS * FRAMES_A_SECOND;
+const chromium = ["avc1.640028", "mp4a.40.2"];
+const seconds = 9;
+const frames = seconds * framesASecond;
 
 let folder = "";
 
@@ -22,7 +22,7 @@ function make(name: string, film: Partial<TestMedia> = {}): Promise<string> {
   const audio = [{ codec: "aac", language: "eng" }] as const;
   return makeTestMedia({
     path: join(folder, name),
-    seconds: SECONDS,
+    seconds,
     video: { codec: "libx264" },
     audio: [...audio],
     ...film,
@@ -32,7 +32,7 @@ function make(name: string, film: Partial<TestMedia> = {}): Promise<string> {
 async function converted(host: Awaited<ReturnType<typeof serveMedia>>, url: string) {
   const kind = url.startsWith("http") ? "network" : "file";
   const { token } = host.media.registerFor("playback", { kind, url });
-  const film = await host.media.prepare(token, { canPlay: CHROMIUM, convert: true });
+  const film = await host.media.prepare(token, { canPlay: chromium, convert: true });
   const stream = async (fromMs: number) => {
     const answer = await host.get(`${film.path}?from=${fromMs}&audio=0`);
     return { isSilent: answer.headers.has("x-silent"), file: Buffer.from(await answer.arrayBuffer()) };
@@ -43,10 +43,10 @@ async function converted(host: Awaited<ReturnType<typeof serveMedia>>, url: stri
 test("a transport stream is copied, with its sound, and sought in exactly", async () => {
   await using host = await serveMedia();
   const film = await converted(host, await make("film.ts"));
-  expect([film.mode, Math.round(film.durationMs / 100)]).toEqual(["remux", SECONDS * 10]);
+  expect([film.mode, Math.round(film.durationMs / 100)]).toEqual(["remux", seconds * 10]);
   const { file } = await film.stream(0);
-  expect((await frameTimes(file)).length).toBe(FRAMES);
-  expect((await frameTimes(file, "audio")).at(-1)).toBeGreaterThan((SECONDS - 0.2) * 1000);
+  expect((await frameTimes(file)).length).toBe(frames);
+  expect((await frameTimes(file, "audio")).at(-1)).toBeGreaterThan((seconds - 0.2) * 1000);
   const sought = await film.stream(5010);
   expect((await frameTimes(sought.file, "audio"))[0]).toBeCloseTo(5000, -2);
 });
@@ -56,7 +56,7 @@ test("pictures that need some from before their key frame are encoded, from the 
   const options = { "x264-params": "open-gop=1:keyint=50:scenecut=0:bframes=3" };
   const film = await converted(host, await make("open.mkv", { video: { codec: "libx264", options } }));
   const times = await frameTimes((await film.stream(5000)).file);
-  expect([times[0], times.length]).toEqual([5000, 4 * FRAMES_A_SECOND]);
+  expect([times[0], times.length]).toEqual([5000, 4 * framesASecond]);
 });
 
 test("a film whose sound nobody can decode plays in silence and says so", async () => {
@@ -66,14 +66,14 @@ test("a film whose sound nobody can decode plays in silence and says so", async 
   await writeFile(path, content);
   await using host = await serveMedia();
   const { isSilent, file } = await (await converted(host, path)).stream(0);
-  expect([isSilent, (await frameTimes(file)).length]).toEqual([true, FRAMES]);
-  expect((await frameTimes(file, "audio")).at(-1)).toBeGreaterThan((SECONDS - 0.2) * 1000);
+  expect([isSilent, (await frameTimes(file)).length]).toEqual([true, frames]);
+  expect((await frameTimes(file, "audio")).at(-1)).toBeGreaterThan((seconds - 0.2) * 1000);
 });
 
 test("the length of a recording that doesn't tell it is found out", async () => {
   await using host = await serveMedia();
   const film = await converted(host, await make("recording.mkv", { format: { live: 1 } }));
-  expect(Math.round(film.durationMs / 100)).toBe(SECONDS * 10);
+  expect(Math.round(film.durationMs / 100)).toBe(seconds * 10);
 });
 
 test.each(["libx264", "libx265"] as const)("a picture that lies on its side is turned: %s", async (codec) => {
@@ -102,9 +102,9 @@ test("a stream with codecs that the browser lacks is read through the host and c
     url: `${origin.origin}/stream.m3u8`,
     headers,
   });
-  const direct = await host.media.prepare(token, { canPlay: CHROMIUM });
+  const direct = await host.media.prepare(token, { canPlay: chromium });
   expect([direct.mode, direct.media.container]).toEqual(["direct", "hls"]);
-  const film = await host.media.prepare(token, { canPlay: CHROMIUM, convert: true });
+  const film = await host.media.prepare(token, { canPlay: chromium, convert: true });
   const answer = await host.get(`${film.path}?from=5000&audio=0`);
   const times = await frameTimes(Buffer.from(await answer.arrayBuffer()));
   expect([film.mode, Math.round(times[0]! / 100), Math.round(times.length / 10)]).toEqual(["transcode", 50, 10]);

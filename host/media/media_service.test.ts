@@ -4,10 +4,10 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { frameTimes } from "./testing/decoded.ts";
 import { listen, send, serveMedia } from "./testing/served_media.ts";
-import { FRAMES_A_SECOND, makeTestMedia } from "./testing/test_media.ts";
+import { framesASecond, makeTestMedia } from "./testing/test_media.ts";
 
-const CHROMIUM = ["avc1.640028", "vp09.00.10.08", "av01.0.04M.08", "mp4a.40.2", "opus", "flac"];
-const SECONDS = 9;
+const chromium = ["avc1.640028", "vp09.00.10.08", "av01.0.04M.08", "mp4a.40.2", "opus", "flac"];
+const seconds = 9;
 
 let folder = "";
 let mkv = "";
@@ -18,7 +18,7 @@ beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), "lumora-media-"));
   const english = { codec: "aac", language: "eng" } as const;
   const spanish = { codec: "ac3", language: "spa" } as const;
-  const seconds = SECONDS;
+
   mkv = await makeTestMedia({
     path: join(folder, "film.mkv"),
     seconds,
@@ -42,7 +42,7 @@ type Host = Awaited<ReturnType<typeof serveMedia>>;
 
 async function prepared(host: Host, url: string, kind: "file" | "network" = "file") {
   const { token } = host.media.registerFor("playback", { kind, url });
-  const result = await host.media.prepare(token, { canPlay: CHROMIUM });
+  const result = await host.media.prepare(token, { canPlay: chromium });
   /** The film from a place on, as the player gets it. */
   const stream = async (fromMs = 0, audio = 0) => {
     const answer = await host.get(`${result.path}?from=${fromMs}&audio=${audio}`);
@@ -67,7 +67,7 @@ test("an MP4 that the browser plays is left alone", async () => {
   const probed = await host.media.probe(token);
   expect(film.media).toEqual({
     ...probed,
-    video: [{ ...probed.video[0], bitrate: 0, frameRate: expect.closeTo(FRAMES_A_SECOND, 1) }],
+    video: [{ ...probed.video[0], bitrate: 0, frameRate: expect.closeTo(framesASecond, 1) }],
     audio: [{ ...probed.audio[0], default: true }],
   });
 });
@@ -80,11 +80,11 @@ test.each([
   const film = await prepared(host, url());
   expect(film.mode).toBe(mode);
   const times = await frameTimes(await film.stream());
-  expect(times.length).toBe(SECONDS * FRAMES_A_SECOND);
-  expect(unevenSteps(times, 1000 / FRAMES_A_SECOND)).toEqual([]);
+  expect(times.length).toBe(seconds * framesASecond);
+  expect(unevenSteps(times, 1000 / framesASecond)).toEqual([]);
 
   // Who reads them may count the times of both from another zero
-  const beforeEnd = (all: number[]) => all.slice(-4 * FRAMES_A_SECOND).map((time) => all.at(-1)! - time);
+  const beforeEnd = (all: number[]) => all.slice(-4 * framesASecond).map((time) => all.at(-1)! - time);
   expect(beforeEnd(await frameTimes(await film.stream(5010)))).toEqual(beforeEnd(times));
 });
 
@@ -104,7 +104,7 @@ test.each([
   const whole = await frameTimes(await film.stream());
   asked.length = 0;
   const late = await frameTimes(await film.stream(6000));
-  expect([whole.length, whole.slice(-late.length)]).toEqual([SECONDS * FRAMES_A_SECOND, late]);
+  expect([whole.length, whole.slice(-late.length)]).toEqual([seconds * framesASecond, late]);
   // What can't be asked for in pieces has been kept
   expect(asked.length > 0).toBe(ranges);
   expect(asked).not.toContain("bytes=0-");
@@ -149,7 +149,7 @@ test("every sound track is offered by its language and plays without gaps, from 
     ["ac-3", "spa"],
   ]);
   const whole = await frameTimes(await film.stream(0, 1), "audio");
-  expect(whole.at(-1)! + 1024 / 48).toBeGreaterThan(SECONDS * 1000 - 50);
+  expect(whole.at(-1)! + 1024 / 48).toBeGreaterThan(seconds * 1000 - 50);
   expect(unevenSteps(whole, 1024 / 48)).toEqual([]);
   const second = await frameTimes(await film.stream(3000, 1), "audio");
   expect(second).toEqual(whole.slice(-second.length));
@@ -181,7 +181,7 @@ test("a converter that dies is replaced, and everything ends with its owner", as
   const film = await prepared(host, mkv);
   await film.stream(5000);
   for (const pid of host.media.converterPids()) process.kill(pid, "SIGKILL");
-  expect((await frameTimes(await film.stream())).length).toBe(SECONDS * FRAMES_A_SECOND);
+  expect((await frameTimes(await film.stream())).length).toBe(seconds * framesASecond);
   const pids = host.media.converterPids();
   expect(pids).toHaveLength(1);
   await host.media.releaseOwner("playback");

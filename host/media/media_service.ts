@@ -17,7 +17,7 @@ import type { MediaInfo, SubtitleCues } from "./media_info.ts";
 import { mediaPath, readMediaPath } from "./media_paths.ts";
 import { describePlainMp4 } from "./mp4/describe_mp4.ts";
 import { playsDirectly, treatmentsFor } from "./playback/browser_support.ts";
-import { CLASSIFIED_BYTES, classify } from "./playback/classify.ts";
+import { classifiedBytes, classify } from "./playback/classify.ts";
 import { type CutOptions, cutFilm, type FilmPieces } from "./playback/film_pieces.ts";
 import { serveFilmStream } from "./playback/film_stream.ts";
 import { Playback } from "./playback/playback.ts";
@@ -34,7 +34,7 @@ export type MediaServiceOptions = {
   findOther?: FindOther;
 };
 
-const DIRECT_TYPES: Record<string, string> = {
+const directTypes: Record<string, string> = {
   hls: hlsType,
   dash: dashType,
   webm: "video/webm",
@@ -168,7 +168,7 @@ export class MediaService {
     const isPlaylist = media.container === "hls" || media.container === "dash";
     if (isPlaylist ? !options.convert : !options.convert && playsDirectly(media, options.canPlay)) {
       await this.#playbacks.get(token)?.rest();
-      const mimeType = DIRECT_TYPES[media.container] ?? (media.video.length > 0 ? "video/mp4" : "audio/mp4");
+      const mimeType = directTypes[media.container] ?? (media.video.length > 0 ? "video/mp4" : "audio/mp4");
       return { mode: "direct", path: mediaPath(token, "source"), mimeType, durationMs: media.durationMs, media };
     }
     if (isPlaylist && !source.isPlaylist) {
@@ -272,7 +272,7 @@ export class MediaService {
   async #classify(source: RegisteredSource) {
     const read = byteReaderFor(await this.#converterDoor.fileAddress(source));
     try {
-      return classify(await read(0, CLASSIFIED_BYTES));
+      return classify(await read(0, classifiedBytes));
     } catch (error) {
       throw source.fault ?? error;
     }

@@ -30,7 +30,7 @@ export type RegisteredSource = HostSource & {
 };
 
 /** Parts of a playlist are registered again with every request, so the least recently used ones can go. */
-const MAX_PARTS_OF_AN_OWNER = 2000;
+const maxPartsOfAnOwner = 2000;
 
 export class SourceRegistry {
   readonly #byToken = new Map<string, RegisteredSource>();
@@ -58,7 +58,7 @@ export class SourceRegistry {
       this.#byToken.set(source.token, source);
     }
     sources.set(identity, source);
-    if (sources.size > MAX_PARTS_OF_AN_OWNER) this.#dropOldestPart(sources);
+    if (sources.size > maxPartsOfAnOwner) this.#dropOldestPart(sources);
     return source;
   }
 

@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MediaService } from "../../media/index.ts";
 import { frameTimes } from "../../media/testing/decoded.ts";
 import { listen, send } from "../../media/testing/served_media.ts";
-import { FRAMES_A_SECOND, makeTestMedia } from "../../media/testing/test_media.ts";
+import { framesASecond, makeTestMedia } from "../../media/testing/test_media.ts";
 import type { GatewayFailure } from "./gateway_failure.ts";
 import { piecesForGoogleCast } from "./google_cast_media.ts";
 import { exposedAddress, exposedFile, startGateway } from "./testing/running_gateway.ts";
@@ -17,7 +17,7 @@ beforeAll(async () => {
 afterAll(() => rm(folder, { recursive: true }));
 
 const seconds = 14;
-const frames = seconds * FRAMES_A_SECOND;
+const frames = seconds * framesASecond;
 
 test.each([
   ["film.mkv", "libx264", "ac3"],

@@ -1,5 +1,5 @@
 import { MediaFault, type MediaService } from "../../media/index.ts";
-import { CLASSIFIED_BYTES, classify } from "../../media/playback/classify.ts";
+import { classifiedBytes, classify } from "../../media/playback/classify.ts";
 import type { HostSource } from "../../media/source_registry.ts";
 import { CutFilm } from "./cut_film.ts";
 import { DashFilm } from "./dash/dash_film.ts";
@@ -109,10 +109,10 @@ export async function lookAt(access: OriginAccess, args: SourceArgs, signal: Abo
   const { url } = access;
   if (args.manifest) return { kind: "hls", root: args.manifest };
   if (args.isHls) return { kind: "hls", root: playlistText(await readWhole(access, url, signal)) };
-  const start = await readOrigin(access, url, { maxBytes: CLASSIFIED_BYTES, mayBePart: true, signal });
+  const start = await readOrigin(access, url, { maxBytes: classifiedBytes, mayBePart: true, signal });
   const kind = classify(start.bytes);
   if (typeof kind === "object") {
-    const whole = start.bytes.length < CLASSIFIED_BYTES ? start : await readWhole(access, url, signal);
+    const whole = start.bytes.length < classifiedBytes ? start : await readWhole(access, url, signal);
     return kind.container === "hls"
       ? { kind: "hls", root: playlistText(whole) }
       : { kind: "dash", root: manifestText(whole) };

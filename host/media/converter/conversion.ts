@@ -2,13 +2,13 @@ import { AV_CODEC_ID_AAC, AV_CODEC_ID_H264, AV_CODEC_ID_HEVC, AVMEDIA_TYPE_VIDEO
 import type { Packet, Stream } from "node-av/lib";
 import { MediaFault } from "../media_fault.ts";
 import { codecOf, streamsOf } from "./describe_tracks.ts";
-import { type HeaderTrack, VIDEO_TIMESCALE, writeFilmHeader } from "./film_header.ts";
+import { type HeaderTrack, videoTimescale, writeFilmHeader } from "./film_header.ts";
 import { FilmReader } from "./film_reader.ts";
 import { writeFragment } from "./fragment.ts";
 import type { Clock, MediaInput } from "./media_input.ts";
 import type { ConverterCalls, FilmPiece, MediaAddress, StreamBeginning } from "./messages.ts";
 import { CopiedTrack } from "./outputs/copied_track.ts";
-import { ENCODED_SAMPLE_RATE, EncodedAudio } from "./outputs/encoded_audio.ts";
+import { EncodedAudio, encodedSampleRate } from "./outputs/encoded_audio.ts";
 import { EncodedVideo } from "./outputs/encoded_video.ts";
 import { SampleQueue } from "./outputs/sample_queue.ts";
 import { NotCopyable, type TrackOutput } from "./outputs/track_output.ts";
@@ -18,10 +18,10 @@ type Request = ConverterCalls["begin"]["args"];
 type Track = { index: number; clock: Clock; output: TrackOutput; timescale: number; queue: SampleQueue };
 
 /** The first part is small, so that there is a picture soon. */
-const FIRST_PART_MS = 120;
-const PART_MS = 500;
+const firstPartMs = 120;
+const partMs = 500;
 /** Containers round times. */
-const ROUNDING_MS = 8;
+const roundingMs = 8;
 
 /**
  * Makes of a medium, from any place on, one stream that a browser plays. It is read as far as somebody takes it, and a
@@ -75,8 +75,8 @@ export class Conversion {
         this.#request = { ...request, fromMs };
         await this.#start(fromMs);
       }
-      await this.#readTo(toMs + ROUNDING_MS);
-      let endMs = toMs + ROUNDING_MS;
+      await this.#readTo(toMs + roundingMs);
+      let endMs = toMs + roundingMs;
       const runs = this.#tracks.flatMap(({ queue, timescale }, index) => {
         const run = toMs === Number.POSITIVE_INFINITY ? queue.takeAll() : queue.takeToKey((endMs * timescale) / 1000);
         if (run === null) return [];
@@ -126,7 +126,7 @@ export class Conversion {
     this.#mimeType = `${picture ? "video" : "audio"}/mp4; codecs="${codecs.join(",")}"`;
     this.#hasEnded = false;
     this.#sentToMs = fromMs;
-    this.#goalMs = fromMs + FIRST_PART_MS;
+    this.#goalMs = fromMs + firstPartMs;
     this.#filmHeader = await writeFilmHeader(headers);
     this.#header = this.#filmHeader;
   }
@@ -135,7 +135,7 @@ export class Conversion {
     const { index, codecpar } = stream;
     const isVideo = codecpar.codecType === AVMEDIA_TYPE_VIDEO;
     const copies = mayCopy && !this.#toEncode.has(index) && isDescribed(stream);
-    const timescale = isVideo ? VIDEO_TIMESCALE : copies ? codecpar.sampleRate : ENCODED_SAMPLE_RATE;
+    const timescale = isVideo ? videoTimescale : copies ? codecpar.sampleRate : encodedSampleRate;
     const queue = new SampleQueue();
     const clock = this.#reader.input.clockOf(stream);
     const options = { clock, fromMs, timescale, emit: queue.add.bind(queue) };
@@ -159,7 +159,7 @@ export class Conversion {
     });
     if (runs.length === 0) return null;
     if (runs[0]!.track === 1) this.#sentToMs = (runs[0]!.end * 1000) / lead.timescale;
-    this.#goalMs = Math.max(this.#goalMs, this.#sentToMs) + PART_MS;
+    this.#goalMs = Math.max(this.#goalMs, this.#sentToMs) + partMs;
     const header = this.#header;
     this.#header = null;
     return header === null ? writeFragment(runs) : Buffer.concat([header, writeFragment(runs)]);
@@ -213,13 +213,13 @@ function readyMs({ queue, timescale }: Track): number {
   return ready === null ? Number.NEGATIVE_INFINITY : (ready * 1000) / timescale;
 }
 
-const NEED_DESCRIPTION = new Set([AV_CODEC_ID_H264, AV_CODEC_ID_HEVC, AV_CODEC_ID_AAC]);
-const PROGRESSIVE = 1;
+const needDescription = new Set([AV_CODEC_ID_H264, AV_CODEC_ID_HEVC, AV_CODEC_ID_AAC]);
+const progressive = 1;
 
 /** Whether the stream can stand in an MP4 as it is, and looks right there. */
 function isDescribed({ codecpar }: Stream): boolean {
-  if (NEED_DESCRIPTION.has(codecpar.codecId) && codecpar.extradata === null) return false;
+  if (needDescription.has(codecpar.codecId) && codecpar.extradata === null) return false;
   // Browsers show the two halves of interlaced pictures at once
   const { fieldOrder = 0 } = codecpar.toJSON() as { fieldOrder?: number };
-  return fieldOrder <= PROGRESSIVE;
+  return fieldOrder <= progressive;
 }

@@ -5,8 +5,8 @@ import type { ConverterCalls, ConverterReply } from "./messages.ts";
 
 type Pending = { resolve(result: never): void; reject(error: Error): void; limit: NodeJS.Timeout };
 
-const PROGRAM = fileURLToPath(new URL("./main.ts", import.meta.url));
-const PASSED_ON = ["NODE_COMPILE_CACHE", "PATH", "SystemRoot", "TEMP", "TMPDIR"];
+const program = fileURLToPath(new URL("./main.ts", import.meta.url));
+const passedOn = ["NODE_COMPILE_CACHE", "PATH", "SystemRoot", "TEMP", "TMPDIR"];
 
 /** The process ended while something was asked of it. */
 export class ConverterDied extends MediaFault {
@@ -26,11 +26,11 @@ export class ConverterProcess {
   #alive = true;
 
   constructor() {
-    this.#process = fork(PROGRAM, [], {
+    this.#process = fork(program, [], {
       serialization: "advanced",
       stdio: ["ignore", "ignore", "ignore", "ipc"],
       execArgv: ["--max-old-space-size=512"],
-      env: Object.fromEntries(PASSED_ON.flatMap((name) => (process.env[name] ? [[name, process.env[name]]] : []))),
+      env: Object.fromEntries(passedOn.flatMap((name) => (process.env[name] ? [[name, process.env[name]]] : []))),
     });
     this.#process.on("message", (reply: ConverterReply) => this.#settle(reply));
     const { promise, resolve } = Promise.withResolvers<void>();

@@ -24,11 +24,11 @@ export function streamsOf(input: MediaInput): MediaStreams {
   return {
     video: ofType(AVMEDIA_TYPE_VIDEO).filter((stream) => !stream.hasDisposition(AV_DISPOSITION_ATTACHED_PIC)),
     audio: ofType(AVMEDIA_TYPE_AUDIO).filter((stream) => stream.codecpar.sampleRate > 0),
-    subtitles: ofType(AVMEDIA_TYPE_SUBTITLE).filter(({ codecpar }) => subtitleCodec(codecpar) in SUBTITLE_TYPES),
+    subtitles: ofType(AVMEDIA_TYPE_SUBTITLE).filter(({ codecpar }) => subtitleCodec(codecpar) in subtitleTypes),
   };
 }
 
-const SUBTITLE_TYPES: Record<string, string> = {
+const subtitleTypes: Record<string, string> = {
   subrip: "application/x-subrip",
   srt: "application/x-subrip",
   text: "text/plain",
@@ -39,7 +39,7 @@ const SUBTITLE_TYPES: Record<string, string> = {
   hdmv_pgs_subtitle: "application/pgs",
   dvd_subtitle: "application/vobsub",
 };
-const PICTURE_SUBTITLES = new Set(["hdmv_pgs_subtitle", "dvd_subtitle"]);
+const pictureSubtitles = new Set(["hdmv_pgs_subtitle", "dvd_subtitle"]);
 
 export function describeMedia(input: MediaInput): MediaInfo {
   const { video, audio, subtitles } = streamsOf(input);
@@ -70,8 +70,8 @@ export function describeMedia(input: MediaInput): MediaInfo {
         index,
         codec,
         ...namesOf(stream),
-        mimeType: SUBTITLE_TYPES[codec]!,
-        bitmap: PICTURE_SUBTITLES.has(codec),
+        mimeType: subtitleTypes[codec]!,
+        bitmap: pictureSubtitles.has(codec),
         forced: stream.hasDisposition(AV_DISPOSITION_FORCED),
         default: stream.hasDisposition(AV_DISPOSITION_DEFAULT),
       };
@@ -98,11 +98,11 @@ export function hdrOf(stream: Stream): "pq" | "hlg" | null {
   return transfer === AVCOL_TRC_ARIB_STD_B67 ? "hlg" : null;
 }
 
-const WEBM_CODECS = /^(vp0?[89]|av01|opus|vorbis)/i;
+const webmCodecs = /^(vp0?[89]|av01|opus|vorbis)/i;
 
 function containerName(names: string, streams: Stream[]): string {
   if (names.startsWith("matroska")) {
-    return streams.every((stream) => WEBM_CODECS.test(codecOf(stream.codecpar))) ? "webm" : "matroska";
+    return streams.every((stream) => webmCodecs.test(codecOf(stream.codecpar))) ? "webm" : "matroska";
   }
   return names.startsWith("mov") ? "mp4" : (names.split(",")[0] ?? "");
 }

@@ -29,7 +29,7 @@ export async function writeFilmHeader(tracks: readonly HeaderTrack[]): Promise<U
     const options = Dictionary.fromObject({
       movflags: "empty_moov+default_base_moof+frag_custom",
       use_editlist: 0,
-      video_track_timescale: VIDEO_TIMESCALE,
+      video_track_timescale: videoTimescale,
     });
     FFmpegError.throwIfError(await context.writeHeader(options), "mp4 header");
     await context.flush();
@@ -42,4 +42,4 @@ export async function writeFilmHeader(tracks: readonly HeaderTrack[]): Promise<U
 }
 
 /** In a second, for every picture track. */
-export const VIDEO_TIMESCALE = 90_000;
+export const videoTimescale = 90_000;

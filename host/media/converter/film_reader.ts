@@ -8,23 +8,23 @@ import { PacketOrder } from "./packet_order.ts";
 import type { SubtitleObserver, SubtitleReading } from "./subtitles/subtitle_reading.ts";
 
 /** Containers round times to milliseconds, and indexes name the time of a key frame, not of its first shown picture. */
-const ROUNDING_MS = 8;
+const roundingMs = 8;
 /** Decoders of sound need a little of what comes before. */
-const SOUND_BEFORE_MS = 100;
+const soundBeforeMs = 100;
 /** These have no index and end up anywhere near a place. */
-const SEEKS_ROUGHLY = /^(mpeg|hls|dash)/;
-const FIRST_STEP_BACK_MS = 2500;
+const seeksRoughly = /^(mpeg|hls|dash)/;
+const firstStepBackMs = 2500;
 /** Sound may be stored this much later than its pictures. */
-const LATEST_SOUND_MS = 3000;
+const latestSoundMs = 3000;
 /** All sound of a segment may come after all its pictures. */
-const IN_SEGMENTS = /^(hls|dash)/;
-const LONGEST_SEGMENT_MS = 15_000;
+const inSegments = /^(hls|dash)/;
+const longestSegmentMs = 15_000;
 /** In place of a picture that came with the one before; after a key frame it is told to be another one. */
-const LARGEST_PLACEHOLDER_BYTES = 8;
+const largestPlaceholderBytes = 8;
 /** Lengths told by containers are not exact. */
-const MOST_MISSING_MS = 8000;
+const mostMissingMs = 8000;
 /** These tell their length at their beginning, where it stays when the rest is cut off. */
-const TELLS_LENGTH = /^(matroska|mov|avi|asf)/;
+const tellsLength = /^(matroska|mov|avi|asf)/;
 
 /** Chooses what is read. The first stream leads: reading begins at its key frames. */
 type Choice = (input: MediaInput) => Stream[];
@@ -52,7 +52,7 @@ export class FilmReader {
     this.#address = address;
     this.#input = input;
     this.#subtitles = subtitles;
-    if (SEEKS_ROUGHLY.test(input.format)) this.#earlierMs = FIRST_STEP_BACK_MS;
+    if (seeksRoughly.test(input.format)) this.#earlierMs = firstStepBackMs;
   }
 
   get input(): MediaInput {
@@ -66,7 +66,7 @@ export class FilmReader {
     this.#begin(placeMs);
     try {
       while (!(await this.#gather(placeMs, await this.#seekBefore(placeMs)))) {
-        this.#earlierMs = Math.max(FIRST_STEP_BACK_MS, this.#earlierMs * 4);
+        this.#earlierMs = Math.max(firstStepBackMs, this.#earlierMs * 4);
       }
     } catch (error) {
       this.#isBroken = true;
@@ -81,7 +81,7 @@ export class FilmReader {
     this.#reachedMs = 0;
     this.#hasEnded = false;
     this.#order.clear();
-    const delayMs = IN_SEGMENTS.test(this.#input.format) ? LONGEST_SEGMENT_MS : LATEST_SOUND_MS;
+    const delayMs = inSegments.test(this.#input.format) ? longestSegmentMs : latestSoundMs;
     this.#order = new PacketOrder(
       this.#streams.map(({ index }) => index),
       delayMs,
@@ -91,7 +91,7 @@ export class FilmReader {
 
   /** True when the reading now begins at the very start. */
   async #seekBefore(placeMs: number): Promise<boolean> {
-    const startMs = placeMs === 0 ? 0 : Math.max(0, placeMs + ROUNDING_MS - this.#earlierMs);
+    const startMs = placeMs === 0 ? 0 : Math.max(0, placeMs + roundingMs - this.#earlierMs);
     if (startMs === 0 && this.#isAtStart) {
       this.#isAtStart = false;
       return true;
@@ -128,7 +128,7 @@ export class FilmReader {
   /** False when the reading has begun after the key frame that is needed. */
   async #gather(placeMs: number, isWholeWay: boolean): Promise<boolean> {
     const { index: lead, codecpar } = this.#streams[0]!;
-    const smallestKey = codecpar.codecId === AV_CODEC_ID_MPEG4 ? LARGEST_PLACEHOLDER_BYTES + 1 : 0;
+    const smallestKey = codecpar.codecId === AV_CODEC_ID_MPEG4 ? largestPlaceholderBytes + 1 : 0;
     let hasKey = false;
     for (;;) {
       const packet = await this.#read();
@@ -137,7 +137,7 @@ export class FilmReader {
       if (timeMs === null) continue;
       const isLead = packet.streamIndex === lead;
       if (isLead && packet.isKeyframe && packet.size >= smallestKey) {
-        const isInTime = timeMs <= placeMs + ROUNDING_MS;
+        const isInTime = timeMs <= placeMs + roundingMs;
         if (!isInTime && !hasKey && !isWholeWay) {
           this.#order.clear();
           return false;
@@ -145,7 +145,7 @@ export class FilmReader {
         if (isInTime) this.#order.clear(lead);
         hasKey = true;
       }
-      if (isLead ? hasKey : timeMs >= placeMs - SOUND_BEFORE_MS) this.#pass(packet);
+      if (isLead ? hasKey : timeMs >= placeMs - soundBeforeMs) this.#pass(packet);
       if (isLead && hasKey && timeMs >= placeMs) return true;
     }
   }
@@ -186,6 +186,6 @@ export class FilmReader {
 
   #isCutShort(): boolean {
     const { format, durationMs } = this.#input;
-    return TELLS_LENGTH.test(format) && durationMs - this.#reachedMs > MOST_MISSING_MS;
+    return tellsLength.test(format) && durationMs - this.#reachedMs > mostMissingMs;
   }
 }

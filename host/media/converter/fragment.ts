@@ -4,8 +4,8 @@ export type Sample = { time: number; duration: number; key: boolean; data: Uint8
 /** Samples of one track that nothing is missing between. `end` is when the next one shows. */
 export type Run = { track: number; samples: readonly Sample[]; end: number };
 
-const KEY_FRAME = 0x02000000;
-const OTHER_FRAME = 0x01010000;
+const keyFrame = 0x02000000;
+const otherFrame = 0x01010000;
 
 /**
  * A fragment of an MP4. Frames are decoded at the times at which frames are shown, in order: so the runs of a track
@@ -41,7 +41,7 @@ function trackFragment({ track, samples, end }: Run, dataOffset: number): Uint8A
     const decoded = shown[position]!;
     view.setUint32(position * 16, shown[position + 1]! - decoded);
     view.setUint32(position * 16 + 4, sample.data.length);
-    view.setUint32(position * 16 + 8, sample.key ? KEY_FRAME : OTHER_FRAME);
+    view.setUint32(position * 16 + 8, sample.key ? keyFrame : otherFrame);
     view.setInt32(position * 16 + 12, sample.time - decoded);
   });
   return box(

@@ -5,14 +5,14 @@ import { MediaInput } from "./media_input.ts";
 import type { MediaAddress } from "./messages.ts";
 
 /** Some packets of every track lie in so much of a film. */
-const LAST_BYTES = 4 * 1024 * 1024;
+const lastBytes = 4 * 1024 * 1024;
 
 /** In milliseconds, by the last part of a medium that doesn't tell its length; 0 when it has no end. */
 export async function measureLength(address: MediaAddress, format: string): Promise<number> {
   const bytes = address.through === null ? await fileLength(address.url) : null;
   if (bytes === null) return 0;
-  const start = Math.max(0, bytes - LAST_BYTES);
-  if (format.startsWith("matroska")) return lastTimeIn(await byteReaderFor(address.url)(start, LAST_BYTES));
+  const start = Math.max(0, bytes - lastBytes);
+  if (format.startsWith("matroska")) return lastTimeIn(await byteReaderFor(address.url)(start, lastBytes));
   const input = await MediaInput.open(address);
   try {
     await input.context.seekFrame(-1, BigInt(start), AVSEEK_FLAG_BYTE);

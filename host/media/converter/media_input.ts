@@ -14,19 +14,19 @@ import { MediaFault } from "../media_fault.ts";
 import type { MediaAddress } from "./messages.ts";
 
 /** Containers that hold their media themselves. Playlists among them could name any address. */
-const SELF_CONTAINED = [
+const selfContained = [
   "matroska,webm,mov,mp4,m4a,3gp,3g2,mj2,avi,mpegts,mpeg,mpegvideo,flv,asf,ogg,wav,w64,aiff,caf,mp3,aac,ac3,eac3",
   "dts,dtshd,truehd,flac,ape,wv,tta,rm,ivf,h264,hevc,m4v,nut,dv,mxf",
 ].join(",");
 
 /** What they name is asked for by the host, as for the player in the page. */
-const PLAYLISTS = `hls,dash,webvtt,${SELF_CONTAINED}`;
+const playlists = `hls,dash,webvtt,${selfContained}`;
 
 /** Segments may be called whatever they like. */
-const ANY_NAME = { allowed_extensions: "ALL", allowed_segment_extensions: "ALL", extension_picky: 0 };
+const anyName = { allowed_extensions: "ALL", allowed_segment_extensions: "ALL", extension_picky: 0 };
 
 /** Other calls may come while a medium is read. */
-const LONGEST_TURN_MS = 5;
+const longestTurnMs = 5;
 
 export type Clock = (timestamp: bigint) => number | null;
 
@@ -49,13 +49,13 @@ export class MediaInput {
 
   /** `startMs`: the time that counts as its beginning, where that is known from an earlier opening. */
   static open({ url, through }: MediaAddress, startMs: number | null = null): Promise<MediaInput> {
-    if (through === null) return MediaInput.#open(url, "http,tcp", SELF_CONTAINED, {}, startMs);
-    const access = { http_proxy: through.proxy, headers: `${through.header}\r\n`, ...ANY_NAME };
-    return MediaInput.#open(url, "http,tcp,crypto,data", PLAYLISTS, access, startMs);
+    if (through === null) return MediaInput.#open(url, "http,tcp", selfContained, {}, startMs);
+    const access = { http_proxy: through.proxy, headers: `${through.header}\r\n`, ...anyName };
+    return MediaInput.#open(url, "http,tcp,crypto,data", playlists, access, startMs);
   }
 
   static openFile(path: string): Promise<MediaInput> {
-    return MediaInput.#open(`file:${path}`, "file", SELF_CONTAINED, {}, null);
+    return MediaInput.#open(`file:${path}`, "file", selfContained, {}, null);
   }
 
   static async #open(
@@ -138,7 +138,7 @@ export class MediaInput {
    * thread and back would take longer than reading them.
    */
   async read(): Promise<Packet | null> {
-    if (performance.now() - this.#pausedAt > LONGEST_TURN_MS) {
+    if (performance.now() - this.#pausedAt > longestTurnMs) {
       await setImmediate();
       this.#pausedAt = performance.now();
     }

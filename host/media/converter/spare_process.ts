@@ -1,7 +1,7 @@
 import { ConverterProcess } from "./converter_process.ts";
 
 /** A process that nobody has needed by then costs more memory than it is worth. */
-const KEPT_MS = 900_000;
+const keptMs = 900_000;
 
 /** Keeps one converting process ready, since starting it takes longer than opening a film with it. */
 export class SpareProcess {
@@ -12,7 +12,7 @@ export class SpareProcess {
   prepare(): void {
     if (!this.#process?.alive) this.#process = new ConverterProcess();
     clearTimeout(this.#end);
-    this.#end = setTimeout(() => void this.close(), KEPT_MS).unref();
+    this.#end = setTimeout(() => void this.close(), keptMs).unref();
   }
 
   take(): ConverterProcess {

@@ -1,65 +1,67 @@
 import type { ByteReader } from "../byte_reader.ts";
 import { lengthOfNumber, numberAt } from "./numbers.ts";
 
-const HEADER = 0x1a45dfa3;
-const SEGMENT = 0x18538067;
-const SEEK_HEAD = 0x114d9b74;
-const SEEK = 0x4dbb;
-const SEEK_ID = 0x53ab;
-const SEEK_POSITION = 0x53ac;
-const INFO = 0x1549a966;
-const TIMESTAMP_SCALE = 0x2ad7b1;
-const TRACKS = 0x1654ae6b;
-const TRACK = 0xae;
-const TRACK_NUMBER = 0xd7;
-const TRACK_TYPE = 0x83;
-const VIDEO = 1;
-const CUES = 0x1c53bb6b;
-const CUE_POINT = 0xbb;
-const CUE_TIME = 0xb3;
-const CUE_POSITIONS = 0xb7;
-const CUE_TRACK = 0xf7;
+const ids = {
+  header: 0x1a45dfa3,
+  segment: 0x18538067,
+  seekHead: 0x114d9b74,
+  seek: 0x4dbb,
+  seekId: 0x53ab,
+  seekPosition: 0x53ac,
+  info: 0x1549a966,
+  timestampScale: 0x2ad7b1,
+  tracks: 0x1654ae6b,
+  track: 0xae,
+  trackNumber: 0xd7,
+  trackType: 0x83,
+  cues: 0x1c53bb6b,
+  cuePoint: 0xbb,
+  cueTime: 0xb3,
+  cuePositions: 0xb7,
+  cueTrack: 0xf7,
+} as const;
+const videoType = 1;
 
 /** Everything but the index stands there. */
-const START_BYTES = 256 * 1024;
-const MAX_INDEX_BYTES = 16 * 1024 * 1024;
+const startBytes = 256 * 1024;
+const maxIndexBytes = 16 * 1024 * 1024;
 
 type Element = { id: number; start: number; end: number };
 
 /** When the key frames of a Matroska film show, in ms, by its index; none when it has no index. */
 export async function keyFrameTimes(read: ByteReader): Promise<number[]> {
-  const start = await read(0, START_BYTES);
-  const segment = elements(start, 0, start.length).find(({ id }) => id === SEGMENT);
-  if (start.readUInt32BE(0) !== HEADER || segment === undefined) return [];
+  const start = await read(0, startBytes);
+  const segment = elements(start, 0, start.length).find(({ id }) => id === ids.segment);
+  if (start.readUInt32BE(0) !== ids.header || segment === undefined) return [];
   const parts = elements(start, segment.start, start.length);
   const place = indexPlace(start, parts);
   if (place === null) return [];
   const index = await readElement(read, segment.start + place);
   if (index === null) return [];
-  const unitMs = (valueIn(start, partOf(parts, INFO), TIMESTAMP_SCALE) ?? 1_000_000) / 1_000_000;
-  const video = within(start, partOf(parts, TRACKS), TRACK).find(
-    (track) => valueIn(start, track, TRACK_TYPE) === VIDEO,
+  const unitMs = (valueIn(start, partOf(parts, ids.info), ids.timestampScale) ?? 1_000_000) / 1_000_000;
+  const video = within(start, partOf(parts, ids.tracks), ids.track).find(
+    (track) => valueIn(start, track, ids.trackType) === videoType,
   );
-  const number = video && valueIn(start, video, TRACK_NUMBER);
+  const number = video && valueIn(start, video, ids.trackNumber);
   const times = elements(index, 0, index.length)
-    .filter(({ id }) => id === CUE_POINT)
-    .filter((cue) => within(index, cue, CUE_POSITIONS).some((at) => valueIn(index, at, CUE_TRACK) === number))
-    .map((cue) => Math.round((valueIn(index, cue, CUE_TIME) ?? 0) * unitMs));
+    .filter(({ id }) => id === ids.cuePoint)
+    .filter((cue) => within(index, cue, ids.cuePositions).some((at) => valueIn(index, at, ids.cueTrack) === number))
+    .map((cue) => Math.round((valueIn(index, cue, ids.cueTime) ?? 0) * unitMs));
   return [...new Set(times)].sort((a, b) => a - b);
 }
 
 function indexPlace(start: Buffer, parts: readonly Element[]): number | null {
-  const entries = within(start, partOf(parts, SEEK_HEAD), SEEK);
-  const entry = entries.find((seek) => valueIn(start, seek, SEEK_ID) === CUES);
-  return entry === undefined ? null : valueIn(start, entry, SEEK_POSITION);
+  const entries = within(start, partOf(parts, ids.seekHead), ids.seek);
+  const entry = entries.find((seek) => valueIn(start, seek, ids.seekId) === ids.cues);
+  return entry === undefined ? null : valueIn(start, entry, ids.seekPosition);
 }
 
 /** Its content; null when something else stands there. */
 async function readElement(read: ByteReader, at: number): Promise<Buffer | null> {
   const head = await read(at, 12);
-  if (head.length < 12 || head.readUInt32BE(0) !== CUES) return null;
+  if (head.length < 12 || head.readUInt32BE(0) !== ids.cues) return null;
   const size = numberAt(head, 4);
-  return size > MAX_INDEX_BYTES ? null : read(at + 4 + lengthOfNumber(head, 4), size);
+  return size > maxIndexBytes ? null : read(at + 4 + lengthOfNumber(head, 4), size);
 }
 
 function partOf(parts: readonly Element[], id: number): Element {

@@ -1,16 +1,18 @@
 import { lengthOfNumber, numberAt } from "./numbers.ts";
 
-const CLUSTER = Buffer.from("1f43b675", "hex");
-const TIME = 0xe7;
-const SIMPLE_BLOCK = 0xa3;
-const BLOCK_GROUP = 0xa0;
-const BLOCK = 0xa1;
+const clusterStart = Buffer.from("1f43b675", "hex");
+const ids = {
+  time: 0xe7,
+  simpleBlock: 0xa3,
+  blockGroup: 0xa0,
+  block: 0xa1,
+} as const;
 
 /** The time of the last packet in the last bytes of a Matroska file, in its own units, which are nearly always ms. */
 export function lastTimeIn(bytes: Buffer): number {
   let latest = 0;
-  for (let at = bytes.indexOf(CLUSTER); at >= 0; at = bytes.indexOf(CLUSTER, at + 1)) {
-    latest = Math.max(latest, lastTimeOfCluster(bytes, at + CLUSTER.length));
+  for (let at = bytes.indexOf(clusterStart); at >= 0; at = bytes.indexOf(clusterStart, at + 1)) {
+    latest = Math.max(latest, lastTimeOfCluster(bytes, at + clusterStart.length));
   }
   return latest;
 }
@@ -24,13 +26,13 @@ function lastTimeOfCluster(bytes: Buffer, sizeAt: number): number {
     if (id < 0x80) break;
     const size = numberAt(bytes, at + 1);
     const content = at + 1 + lengthOfNumber(bytes, at + 1);
-    if (id === TIME && size > 0 && size <= 6) start = bytes.readUIntBE(content, size);
-    if (id === SIMPLE_BLOCK || id === BLOCK) {
+    if (id === ids.time && size > 0 && size <= 6) start = bytes.readUIntBE(content, size);
+    if (id === ids.simpleBlock || id === ids.block) {
       if (start === null) break;
       latest = Math.max(latest, start + bytes.readInt16BE(content + lengthOfNumber(bytes, content)));
     }
     // The block is the first thing in its group
-    at = id === BLOCK_GROUP ? content : content + size;
+    at = id === ids.blockGroup ? content : content + size;
   }
   return latest;
 }

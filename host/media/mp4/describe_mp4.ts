@@ -2,9 +2,9 @@ import type { ByteReader } from "../byte_reader.ts";
 import type { AudioTrack, MediaInfo, VideoTrack } from "../media_info.ts";
 import { type Box, boxes, find, readMoov } from "./boxes.ts";
 
-const VIDEO_ENTRY_BYTES = 78;
-const AUDIO_ENTRY_BYTES = 28;
-const AAC = 0x40;
+const videoEntryBytes = 78;
+const audioEntryBytes = 28;
+const aac = 0x40;
 
 /**
  * Describes the plainest of MP4s, one H.264 and one AAC track, which is what most of them are: enough to play it at
@@ -63,7 +63,7 @@ function entryOf(moov: Buffer, trak: Box, type: string): Box | null {
 
 function videoTrackOf(moov: Buffer, trak: Box): VideoTrack | null {
   const entry = entryOf(moov, trak, "avc1");
-  const config = entry && find(moov, { start: entry.start + VIDEO_ENTRY_BYTES, end: entry.end }, "avcC");
+  const config = entry && find(moov, { start: entry.start + videoEntryBytes, end: entry.end }, "avcC");
   const header = find(moov, trak, "mdia", "mdhd");
   const sizes = find(moov, trak, "mdia", "minf", "stbl", "stsz");
   if (entry === null || config === null || header === null || sizes === null) return null;
@@ -81,7 +81,7 @@ function videoTrackOf(moov: Buffer, trak: Box): VideoTrack | null {
 
 function audioTrackOf(moov: Buffer, trak: Box): AudioTrack | null {
   const entry = entryOf(moov, trak, "mp4a");
-  const config = entry && find(moov, { start: entry.start + AUDIO_ENTRY_BYTES, end: entry.end }, "esds");
+  const config = entry && find(moov, { start: entry.start + audioEntryBytes, end: entry.end }, "esds");
   const header = find(moov, trak, "mdia", "mdhd");
   const objectType = config && aacObjectType(moov.subarray(config.start + 4, config.end));
   if (entry === null || header === null || objectType === null) return null;
@@ -110,7 +110,7 @@ function aacObjectType(descriptions: Buffer): number | null {
   const flags = descriptions[at + 2] ?? 0xff;
   if (flags & 0xe0) return null;
   at += 3;
-  if (!enter(4) || descriptions[at] !== AAC) return null;
+  if (!enter(4) || descriptions[at] !== aac) return null;
   at += 13;
   const objectType = enter(5) ? (descriptions[at] ?? 0) >> 3 : 0;
   return objectType === 2 || objectType === 5 ? objectType : null;

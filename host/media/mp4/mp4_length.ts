@@ -1,4 +1,4 @@
-const HEADER_BYTES = 16;
+const headerBytes = 16;
 
 /** Finds where an MP4 ends from its own parts, while it comes piece by piece. */
 export class Mp4Length {
@@ -15,8 +15,8 @@ export class Mp4Length {
     for (;;) {
       const from = this.#nextBox + this.#header.length - start;
       if (from >= piece.length) return undefined;
-      this.#header = Buffer.concat([this.#header, piece.subarray(from, from + HEADER_BYTES - this.#header.length)]);
-      if (this.#header.length < HEADER_BYTES) return undefined;
+      this.#header = Buffer.concat([this.#header, piece.subarray(from, from + headerBytes - this.#header.length)]);
+      if (this.#header.length < headerBytes) return undefined;
       const short = this.#header.readUInt32BE(0);
       const size = short === 1 ? Number(this.#header.readBigUInt64BE(8)) : short;
       const type = this.#header.toString("latin1", 4, 8);

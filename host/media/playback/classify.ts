@@ -4,9 +4,9 @@ import { readHls } from "../../../src/shared/hls/read_hls.ts";
 import type { MediaInfo } from "../media_info.ts";
 
 /** How much of a file `classify` needs to see. */
-export const CLASSIFIED_BYTES = 64 * 1024;
+export const classifiedBytes = 64 * 1024;
 
-const MEDIA_SIGNATURES: [offset: number, bytes: string][] = [
+const mediaSignatures: [offset: number, bytes: string][] = [
   [0, "\x1a\x45\xdf\xa3"],
   [4, "ftyp"],
   [4, "moov"],
@@ -28,10 +28,10 @@ export function classify(start: Buffer): MediaInfo | "medium" | "other" {
   const adaptive = { durationMs: 0, video: [], audio: [], subtitles: [] };
   if (isHls(text)) {
     const { segments, hasEnded } = readHls(text, "");
-    return { ...adaptive, container: "hls", live: segments.length > 0 && !hasEnded && start.length < CLASSIFIED_BYTES };
+    return { ...adaptive, container: "hls", live: segments.length > 0 && !hasEnded && start.length < classifiedBytes };
   }
   const dash = dashStart(text);
   if (dash) return { ...adaptive, container: "dash", live: dash.isLive };
   const latin = start.toString("latin1", 0, 256);
-  return MEDIA_SIGNATURES.some(([offset, bytes]) => latin.startsWith(bytes, offset)) ? "medium" : "other";
+  return mediaSignatures.some(([offset, bytes]) => latin.startsWith(bytes, offset)) ? "medium" : "other";
 }

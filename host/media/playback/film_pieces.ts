@@ -15,10 +15,10 @@ export type FilmPieces = {
   piece(index: number): Promise<FilmPiece>;
 };
 
-const SHORTEST_MS = 6000;
+const shortestMs = 6000;
 /** Without an index, key frames are found when a piece is read: so much lies between them at most, as a rule. */
-const USUAL_MS = 10_000;
-const SHORTEST_LAST_MS = 1000;
+const usualMs = 10_000;
+const shortestLastMs = 1000;
 
 export type CutOptions = {
   /** Codecs that may be passed on as they are. */
@@ -57,14 +57,14 @@ export async function cutFilm(
 function startsAtKeyFrames(times: readonly number[], durationMs: number): number[] {
   const starts = [0];
   for (const time of times) {
-    if (time - starts.at(-1)! >= SHORTEST_MS && durationMs - time >= SHORTEST_LAST_MS) starts.push(time);
+    if (time - starts.at(-1)! >= shortestMs && durationMs - time >= shortestLastMs) starts.push(time);
   }
   return starts;
 }
 
 function evenStarts(durationMs: number): number[] {
   return Array.from(
-    { length: Math.max(1, Math.ceil((durationMs - SHORTEST_LAST_MS) / USUAL_MS)) },
-    (_, index) => index * USUAL_MS,
+    { length: Math.max(1, Math.ceil((durationMs - shortestLastMs) / usualMs)) },
+    (_, index) => index * usualMs,
   );
 }

@@ -5,7 +5,7 @@ import type { MediaInfo } from "../media_info.ts";
 import type { RegisteredSource } from "../source_registry.ts";
 
 /** How long the converter may take for a call. */
-const LIMITS_MS: Record<keyof ConverterCalls, number> = {
+const limitsMs: Record<keyof ConverterCalls, number> = {
   open: 30_000,
   begin: 45_000,
   more: 45_000,
@@ -58,7 +58,7 @@ export class Playback {
     const process = this.#process;
     if (this.#ready === null) throw new MediaFault("released");
     if (!process?.alive) throw new ConverterDied();
-    return process.call("more", { stream }, LIMITS_MS.more).catch((error) => {
+    return process.call("more", { stream }, limitsMs.more).catch((error) => {
       if (this.#ready === null) throw new MediaFault("released");
       this.#fail(error);
     });
@@ -69,7 +69,7 @@ export class Playback {
   }
 
   call<K extends keyof ConverterCalls>(call: K, args: ConverterCalls[K]["args"]): Promise<ConverterCalls[K]["result"]> {
-    return this.#retryOnce(call, async () => (await this.#readyProcess()).call(call, args, LIMITS_MS[call]));
+    return this.#retryOnce(call, async () => (await this.#readyProcess()).call(call, args, limitsMs[call]));
   }
 
   /** Ends the process; the next call starts another one. */
@@ -120,7 +120,7 @@ export class Playback {
     const process = this.#startProcess();
     this.#process = process;
     process.isWaiting = () => this.#source.isPlaying && this.#source.fault !== null;
-    this.#media = await process.call("open", { address: this.#address }, LIMITS_MS.open);
+    this.#media = await process.call("open", { address: this.#address }, limitsMs.open);
     return process;
   }
 }

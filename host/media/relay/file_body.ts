@@ -12,7 +12,7 @@ export type FileAnswer = {
   body: Readable | null;
 };
 
-const TYPES: Record<string, string> = {
+const types: Record<string, string> = {
   ".mp4": "video/mp4",
   ".m4v": "video/mp4",
   ".mov": "video/quicktime",
@@ -39,7 +39,7 @@ export async function readFileRange(path: string, range: string | undefined, met
   try {
     const stats = await file.stat();
     if (!stats.isFile()) throw new MediaFault("not_media", "not a file");
-    const type = TYPES[extname(path).toLowerCase()] ?? "application/octet-stream";
+    const type = types[extname(path).toLowerCase()] ?? "application/octet-stream";
     const answer = answerRange(stats.size, type, range, method, (start, end) =>
       file.createReadStream({ start, end, highWaterMark: 256 * 1024 }),
     );

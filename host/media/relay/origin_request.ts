@@ -37,7 +37,7 @@ export type OriginRequest = {
 
 export type OriginAnswer = { response: IncomingMessage; finalAddress: string };
 
-const OWN_TO_A_REQUEST = new Set([
+const ownToARequest = new Set([
   "host",
   "connection",
   "keep-alive",
@@ -50,7 +50,7 @@ const OWN_TO_A_REQUEST = new Set([
   "if-range",
   "accept-encoding",
 ]);
-const KEPT = { keepAlive: true, maxFreeSockets: 16, timeout: 60_000 };
+const keptConnections = { keepAlive: true, maxFreeSockets: 16, timeout: 60_000 };
 
 /** Connections that are kept for further requests to the same origins. */
 export class OriginConnections {
@@ -58,7 +58,7 @@ export class OriginConnections {
   readonly #https: http.Agent;
 
   constructor(blockList?: BlockList) {
-    const options = { ...KEPT, ...(blockList && { blockList }) };
+    const options = { ...keptConnections, ...(blockList && { blockList }) };
     this.#http = new http.Agent(options);
     this.#https = new HttpsAgent(options);
   }
@@ -108,7 +108,7 @@ function headersFor(request: OriginRequest, address: URL, sameOrigin: boolean): 
   const headers: Record<string, string> = {};
   for (const [name, value] of Object.entries(request.headers)) {
     const key = name.toLowerCase();
-    if (OWN_TO_A_REQUEST.has(key) || (isCredential(key) && !sameOrigin)) continue;
+    if (ownToARequest.has(key) || (isCredential(key) && !sameOrigin)) continue;
     headers[name] = value;
   }
   const kept = request.cookies?.headerFor(address) ?? "";

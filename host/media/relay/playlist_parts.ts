@@ -8,11 +8,11 @@ import { dashForConverter } from "./dash_for_converter.ts";
  * the https ones among them get another name on the way there, and their own again on the way back.
  */
 
-const SECURE = ".https.invalid";
-const MAX_PIXELS = 1920 * 1088;
+const secure = ".https.invalid";
+const maxPixels = 1920 * 1088;
 
 export function nameForConverter(address: string): string {
-  return address.replace(/https:\/\/([^/:\s"'<>?#]+)/gi, `http://$1${SECURE}`);
+  return address.replace(/https:\/\/([^/:\s"'<>?#]+)/gi, `http://$1${secure}`);
 }
 
 export function originalAddress(address: string): string {
@@ -57,5 +57,5 @@ function isBetter(variant: Quality, than: Quality): boolean {
 }
 
 function fits({ width, height }: Quality): boolean {
-  return (width ?? 0) * (height ?? 0) <= MAX_PIXELS;
+  return (width ?? 0) * (height ?? 0) <= maxPixels;
 }

@@ -35,13 +35,13 @@ export type RelayOptions = {
 };
 
 /** Headers of the origin that describe the medium. Everything else, cookies above all, stays here. */
-const PASSED_ON = ["content-type", "content-length", "content-range", "accept-ranges", "last-modified", "etag", "date"];
+const passedOn = ["content-type", "content-length", "content-range", "accept-ranges", "last-modified", "etag", "date"];
 
-const MAY_COME_BACK = /^(401|403|410|429|5..)$/;
-const MAX_PLAYLIST_BYTES = 8 * 1024 * 1024;
+const passingFailures = /^(401|403|410|429|5..)$/;
+const maxPlaylistBytes = 8 * 1024 * 1024;
 
 /** Whatever the origin sends, it never runs as a page of the host. */
-const HARMLESS = {
+const harmless = {
   "cache-control": "no-store",
   "content-security-policy": "sandbox; default-src 'none'",
   "x-content-type-options": "nosniff",
@@ -90,7 +90,7 @@ export class Relay {
 
   async #sendPart(source: RegisteredSource, answer: FileAnswer, response: ServerResponse): Promise<void> {
     const type = answer.status !== 416 && source.contentType;
-    response.writeHead(answer.status, { ...HARMLESS, ...answer.headers, ...(type && { "content-type": type }) });
+    response.writeHead(answer.status, { ...harmless, ...answer.headers, ...(type && { "content-type": type }) });
     if (answer.body === null) response.end();
     else await this.#pump(source, answer.body, response, Number(answer.headers["content-length"]));
   }
@@ -145,7 +145,7 @@ export class Relay {
       return this.#serveNetwork(source, request, response, method);
     }
     response.writeHead(status, {
-      ...HARMLESS,
+      ...harmless,
       ...(this.#options.tellsAddresses && { "x-final-address": finalAddress }),
       ...headersOf(answer),
       ...(source.contentType !== undefined && status < 300 && { "content-type": source.contentType }),
@@ -184,7 +184,7 @@ export class Relay {
         const mayComeBack =
           url === null
             ? status >= 400 && status !== 416
-            : MAY_COME_BACK.test(String(status)) || missing.hearOf(url, status === 404);
+            : passingFailures.test(String(status)) || missing.hearOf(url, status === 404);
         if (mayComeBack) {
           answer.destroy();
           throw new MediaFault(`http_${status}`);
@@ -203,7 +203,7 @@ export class Relay {
           response.writeHead(302, { location: nameForConverter(foundAt), "content-length": 0 }).end();
           return;
         }
-        const playlist = await textOf(answer, MAX_PLAYLIST_BYTES);
+        const playlist = await textOf(answer, maxPlaylistBytes);
         missing.learnPlaylist(url, playlist);
         const text = playlistForConverter(playlist);
         // Its reader goes by the name else, and many have none that says what they are
@@ -319,7 +319,7 @@ export class Relay {
 }
 
 function headersOf({ headers }: IncomingMessage): Record<string, string> {
-  const told = PASSED_ON.map((name) => [name, headers[name]]).filter(([, value]) => typeof value === "string");
+  const told = passedOn.map((name) => [name, headers[name]]).filter(([, value]) => typeof value === "string");
   return Object.fromEntries(told);
 }
 
@@ -346,7 +346,7 @@ async function textOf(body: IncomingMessage, maxBytes: number): Promise<string> 
   return Buffer.concat(pieces).toString("utf8");
 }
 
-const STATUSES: Readonly<Record<string, number>> = { forbidden: 403, gone: 404, timeout: 504 };
+const statuses: Readonly<Record<string, number>> = { forbidden: 403, gone: 404, timeout: 504 };
 
 export function answerFault(response: ServerResponse, fault: MediaFault): void {
   if (response.headersSent) {
@@ -354,6 +354,6 @@ export function answerFault(response: ServerResponse, fault: MediaFault): void {
     return;
   }
   const refused = /^http_(\d+)$/.exec(fault.code);
-  const status = refused ? Number(refused[1]) : (STATUSES[fault.code] ?? 502);
-  response.writeHead(status, { ...HARMLESS, "x-media-fault": fault.code, "content-length": "0" }).end();
+  const status = refused ? Number(refused[1]) : (statuses[fault.code] ?? 502);
+  response.writeHead(status, { ...harmless, "x-media-fault": fault.code, "content-length": "0" }).end();
 }

@@ -6,10 +6,10 @@ import { MediaFault } from "../media_fault.ts";
 import { Mp4Length } from "../mp4/mp4_length.ts";
 
 /** What stays free on the disk. */
-const MIN_FREE_BYTES = 1024 ** 3;
+const minFreeBytes = 1024 ** 3;
 /** Answers in a row that bring nothing new. */
-const MOST_FRUITLESS = 5;
-const PIECE_BYTES = 256 * 1024;
+const mostFruitless = 5;
+const pieceBytes = 256 * 1024;
 
 /** Without a length it has to be an MP4, which tells it itself. */
 type Content = { length: number | null; type: string };
@@ -74,7 +74,7 @@ export class Spool {
         if (this.#hasEnded) throw new MediaFault("changed");
         await this.#news.promise;
       }
-      const length = Math.min(PIECE_BYTES, this.#written - at, end + 1 - at);
+      const length = Math.min(pieceBytes, this.#written - at, end + 1 - at);
       const { buffer } = await this.#file.read(Buffer.allocUnsafe(length), 0, length, at);
       yield buffer;
       at += length;
@@ -87,7 +87,7 @@ export class Spool {
     let length = told;
     try {
       // An answer that tells no length looks whole when it breaks off; and some files do end too early
-      for (let fruitless = 0; fruitless < MOST_FRUITLESS && !(length !== null && this.#written >= length); ) {
+      for (let fruitless = 0; fruitless < mostFruitless && !(length !== null && this.#written >= length); ) {
         const before = this.#written;
         for await (const piece of bodyFrom(before, signal)) {
           if (signal.aborted) return;
@@ -124,5 +124,5 @@ export class Spool {
 
 async function hasRoomFor(bytes: number): Promise<boolean> {
   const { bavail, bsize } = await statfs(tmpdir());
-  return bavail * bsize >= bytes + MIN_FREE_BYTES;
+  return bavail * bsize >= bytes + minFreeBytes;
 }

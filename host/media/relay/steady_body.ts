@@ -15,7 +15,7 @@ export type Patience = {
   hasEnd?: boolean;
 };
 
-const RETRY_MS = 1000;
+const retryMs = 1000;
 
 /** Asks until there is an answer. */
 export async function insist<T>(ask: () => Promise<T>, { isEndless, onFault, signal }: Patience): Promise<T> {
@@ -27,7 +27,7 @@ export async function insist<T>(ask: () => Promise<T>, { isEndless, onFault, sig
     } catch (error) {
       if (signal.aborted || !isEndless()) throw error;
       onFault(faultOf(error));
-      await wait(RETRY_MS, undefined, { signal });
+      await wait(retryMs, undefined, { signal });
     }
   }
 }

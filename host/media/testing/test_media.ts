@@ -53,16 +53,16 @@ export type TestMedia = {
 
 type Track = { parameters: CodecParameters; timeBase: Rational; packets: Packet[]; language?: string };
 
-export const FRAMES_A_SECOND = 25;
-const QUARTER_TURN = Buffer.from(new Int32Array([0, 65536, 0, -65536, 0, 0, 0, 0, 1 << 30]).buffer);
-const MILLISECONDS = new Rational(1, 1000);
+export const framesASecond = 25;
+const quarterTurn = Buffer.from(new Int32Array([0, 65536, 0, -65536, 0, 0, 0, 0, 1 << 30]).buffer);
+const milliseconds = new Rational(1, 1000);
 
 /** Writes a small film of moving test pictures and a tone for each audio track. */
 export async function makeTestMedia(media: TestMedia): Promise<string> {
   Log.setLevel(AV_LOG_QUIET);
   const tracks = [
     await encodeTrack(
-      `testsrc2=s=${media.size ?? "320x180"}:r=${FRAMES_A_SECOND}:d=${media.seconds}`,
+      `testsrc2=s=${media.size ?? "320x180"}:r=${framesASecond}:d=${media.seconds}`,
       media.video.codec,
       {
         g: 50,
@@ -72,7 +72,7 @@ export async function makeTestMedia(media: TestMedia): Promise<string> {
       },
     ),
   ];
-  if (media.turned) tracks[0]!.parameters.addCodedSideData(AV_PKT_DATA_DISPLAYMATRIX, QUARTER_TURN);
+  if (media.turned) tracks[0]!.parameters.addCodedSideData(AV_PKT_DATA_DISPLAYMATRIX, quarterTurn);
   for (const [index, { codec, language }] of media.audio.entries()) {
     const sound = `sine=f=${440 * (index + 1)}:r=48000:d=${media.soundSeconds ?? media.seconds}`;
     tracks.push({ ...(await encodeTrack(sound, codec, codec === "dca" ? { strict: -2, b: 512_000 } : {})), language });
@@ -82,7 +82,7 @@ export async function makeTestMedia(media: TestMedia): Promise<string> {
     const packets = starts.map((start, index) => packetOf(Buffer.from(`<i>Line</i> ${index + 1}`), start, 1000));
     tracks.push({
       parameters: subtitleParameters(AV_CODEC_ID_SUBRIP),
-      timeBase: MILLISECONDS,
+      timeBase: milliseconds,
       packets,
       language: "spa",
     });
@@ -93,7 +93,7 @@ export async function makeTestMedia(media: TestMedia): Promise<string> {
       packetOf(pgsPicture(false), start + 1000, 0),
     ]);
     const parameters = subtitleParameters(AV_CODEC_ID_HDMV_PGS_SUBTITLE);
-    tracks.push({ parameters, timeBase: MILLISECONDS, packets, language: "eng" });
+    tracks.push({ parameters, timeBase: milliseconds, packets, language: "eng" });
   }
   await write(media, tracks);
   return media.path;

@@ -1,7 +1,7 @@
 import { elementLoaded } from "./element_loaded.ts";
 import { errorOfFault, MediaError, Superseded } from "./media_error.ts";
 import type { OnBroken, Presentation } from "./presentation.ts";
-import { SAME_PLACE, secondsAhead } from "./seconds_ahead.ts";
+import { samePlace, secondsAhead } from "./seconds_ahead.ts";
 
 export type ConvertedOptions = {
   video: HTMLVideoElement;
@@ -17,7 +17,7 @@ export type ConvertedOptions = {
 };
 
 /** How long a browser that can't hold more is left alone. */
-const FULL_MS = 1000;
+const fullMs = 1000;
 
 /** A film that the host makes playable while it is watched: one stream from the wanted place on, a new one for each seek. */
 export class ConvertedPresentation implements Presentation {
@@ -88,7 +88,7 @@ export class ConvertedPresentation implements Presentation {
   #follow(): void {
     const { video } = this.#options;
     const { currentTime } = video;
-    if (Math.abs(currentTime - this.#from) < SAME_PLACE) return;
+    if (Math.abs(currentTime - this.#from) < samePlace) return;
     if (currentTime < this.#from || secondsAhead(video) === 0) void this.#play(currentTime);
   }
 
@@ -165,7 +165,7 @@ export class ConvertedPresentation implements Presentation {
         return await settled(buffer);
       } catch (error) {
         if ((error as Error).name !== "QuotaExceededError") throw error;
-        await new Promise((resolve) => setTimeout(resolve, FULL_MS));
+        await new Promise((resolve) => setTimeout(resolve, fullMs));
       }
     }
   }

@@ -2,7 +2,7 @@ import { MediaError, Superseded } from "./media_error.ts";
 import type { OnBroken, Presentation } from "./presentation.ts";
 
 /** The relay gives up earlier; a browser alone would wait for ever. */
-const LIMIT_MS = 45_000;
+const limitMs = 45_000;
 
 /** A file that the browser plays as it is. */
 export class FilePresentation implements Presentation {
@@ -22,7 +22,7 @@ export class FilePresentation implements Presentation {
     const { promise, resolve, reject } = Promise.withResolvers<void>();
     const { signal } = this.#closed;
     let isOpen = false;
-    const limit = setTimeout(() => reject(new MediaError("timeout")), LIMIT_MS);
+    const limit = setTimeout(() => reject(new MediaError("timeout")), limitMs);
     signal.addEventListener("abort", () => {
       clearTimeout(limit);
       reject(new Superseded());

@@ -1,5 +1,5 @@
 /** Pixels: enough for a picture that stands still for some seconds. */
-const LARGEST_WIDTH = 1280;
+const largestWidth = 1280;
 
 /** Keeps the last picture in view while the element is emptied and filled anew. */
 export class LastPicture {
@@ -16,7 +16,7 @@ export class LastPicture {
   take(): void {
     const { readyState, error, videoWidth, videoHeight } = this.#video;
     if (this.#isHeld || readyState < HTMLMediaElement.HAVE_CURRENT_DATA || error || videoWidth === 0) return;
-    const scale = Math.min(1, LARGEST_WIDTH / videoWidth);
+    const scale = Math.min(1, largestWidth / videoWidth);
     this.#canvas.width = Math.round(videoWidth * scale);
     this.#canvas.height = Math.round(videoHeight * scale);
     this.#canvas.getContext("2d")?.drawImage(this.#video, 0, 0, this.#canvas.width, this.#canvas.height);

@@ -11,8 +11,8 @@ export type MediaKeysOptions = {
   seek(positionMs: number): void;
 };
 
-const STEP_SECONDS = 10;
-const PICTURE_OWNER = "system notice";
+const stepSeconds = 10;
+const pictureOwner = "system notice";
 let owner: symbol | null = null;
 
 /**
@@ -30,8 +30,8 @@ export function hearMediaKeys(options: MediaKeysOptions): () => void {
     play,
     pause,
     seekto: ({ seekTime }) => seek(Math.round((seekTime ?? 0) * 1000)),
-    seekbackward: ({ seekOffset }) => seekBy(-(seekOffset ?? STEP_SECONDS)),
-    seekforward: ({ seekOffset }) => seekBy(seekOffset ?? STEP_SECONDS),
+    seekbackward: ({ seekOffset }) => seekBy(-(seekOffset ?? stepSeconds)),
+    seekforward: ({ seekOffset }) => seekBy(seekOffset ?? stepSeconds),
   };
   const set = (action: string, handler: MediaSessionActionHandler | null) => {
     try {
@@ -59,9 +59,9 @@ export function hearMediaKeys(options: MediaKeysOptions): () => void {
 /** A page may only show pictures that its own host delivers. */
 async function relayed(service: MediaServiceClient, url: string): Promise<string | null> {
   try {
-    await service.call("release", { owner: PICTURE_OWNER });
+    await service.call("release", { owner: pictureOwner });
     const source = { url, kind: "network" } as const;
-    const { path } = await service.call("register", { owner: PICTURE_OWNER, source, isMedium: false });
+    const { path } = await service.call("register", { owner: pictureOwner, source, isMedium: false });
     return new URL(path, location.origin).href;
   } catch {
     return null;

@@ -25,7 +25,7 @@ export type OpenMediumOptions = {
   onUnfit(): Promise<void>;
 };
 
-const BROWSER_FILES = /^(mp4|m4v|webm|mp3|m4a|aac|ogg|oga|opus|flac|wav)$/;
+const browserFiles = /^(mp4|m4v|webm|mp3|m4a|aac|ogg|oga|opus|flac|wav)$/;
 
 let lastOwner = 0;
 
@@ -329,5 +329,5 @@ function expectedFormat({ url, format, extension }: Medium): "hls" | "dash" | "f
   const ending = (extension || /\.(\w+)$/.exec(path)?.[1] || "").toLowerCase();
   if (ending === "m3u8") return "hls";
   if (ending === "mpd") return "dash";
-  return BROWSER_FILES.test(ending) ? "file" : null;
+  return browserFiles.test(ending) ? "file" : null;
 }

@@ -1,8 +1,8 @@
 import { MediaError, mayPass } from "./media_error.ts";
 
 /** How long a line or an origin that is gone in mid-play may take to come back. */
-const LIMIT_MS = 20_000;
-const STEP_MS = 1_500;
+const limitMs = 20_000;
+const stepMs = 1_500;
 
 /** Null when it is open again, or isn't wanted any more; otherwise why it can't be. */
 export async function outlastOutage(
@@ -10,10 +10,10 @@ export async function outlastOutage(
   open: () => Promise<void>,
   isWanted: () => boolean,
 ): Promise<MediaError | null> {
-  const limit = performance.now() + LIMIT_MS;
+  const limit = performance.now() + limitMs;
   let latest = error;
   while (mayPass(latest) && performance.now() < limit) {
-    await new Promise((resolve) => setTimeout(resolve, STEP_MS));
+    await new Promise((resolve) => setTimeout(resolve, stepMs));
     if (!isWanted()) return null;
     try {
       await open();

@@ -1,7 +1,7 @@
 import { MediaError } from "./media_error.ts";
 
-const STEP_MS = 2_000;
-const LIMIT_MS = 45_000;
+const stepMs = 2_000;
+const limitMs = 45_000;
 
 /** Notices when what a player waits for will never come: a browser may wait for ever. */
 export class StallWatch {
@@ -25,17 +25,17 @@ export class StallWatch {
   setWaiting(on: boolean): void {
     clearInterval(this.#timer);
     this.#waitedMs = 0;
-    if (on) this.#timer = window.setInterval(() => void this.#look(), STEP_MS);
+    if (on) this.#timer = window.setInterval(() => void this.#look(), stepMs);
   }
 
   async #look(): Promise<void> {
     const { buffered } = this.#video;
     const bufferedTo = buffered.length === 0 ? 0 : buffered.end(buffered.length - 1);
-    this.#waitedMs = bufferedTo === this.#bufferedTo ? this.#waitedMs + STEP_MS : 0;
+    this.#waitedMs = bufferedTo === this.#bufferedTo ? this.#waitedMs + stepMs : 0;
     this.#bufferedTo = bufferedTo;
     if (this.#waitedMs === 0) return;
     const timer = this.#timer;
-    const error = (await this.#findFault()) ?? (this.#waitedMs < LIMIT_MS ? null : new MediaError("timeout"));
+    const error = (await this.#findFault()) ?? (this.#waitedMs < limitMs ? null : new MediaError("timeout"));
     if (error === null || this.#timer !== timer) return;
     this.setWaiting(false);
     this.#onFault(error);

@@ -30,9 +30,9 @@ export type MediaEngineOptions = {
 };
 
 /** How long a refused origin may take to get a new address, while nothing plays. */
-const RENEWAL_MS = 15_000;
+const renewalMs = 15_000;
 /** In seconds. The position is told a few times a second. */
-const LARGEST_GAP_AT_END = 5;
+const largestGapAtEnd = 5;
 
 export function createMediaEngine(options: MediaEngineOptions): MediaEngine {
   // The first stream shouldn't wait for it
@@ -316,7 +316,7 @@ class VideoElementEngine implements MediaEngine {
     this.#openingAtMs = this.positionMs;
     this.#setBuffering(true);
     this.#stalls.setWaiting(false);
-    this.#waitingForRenewal = window.setTimeout(() => this.#break(explained), RENEWAL_MS);
+    this.#waitingForRenewal = window.setTimeout(() => this.#break(explained), renewalMs);
   }
 
   async #waitForLine(medium: OpenMedium, error: MediaError): Promise<void> {
@@ -417,7 +417,7 @@ class VideoElementEngine implements MediaEngine {
     const missing = this.#toldLength - this.#lastSeenAt;
     // A stream may lack its last part, and says itself when it broke off
     const isStream = medium?.presentation?.stream != null;
-    const isCut = isStream ? false : Number.isFinite(missing) ? missing > LARGEST_GAP_AT_END : null;
+    const isCut = isStream ? false : Number.isFinite(missing) ? missing > largestGapAtEnd : null;
     const error = isCut === false ? null : ((await medium?.fault()) ?? (isCut ? new MediaError("damaged") : null));
     if (this.#medium !== medium) return;
     if (error) this.#break(error);

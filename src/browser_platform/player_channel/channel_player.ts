@@ -16,7 +16,7 @@ import { chooseTrack } from "./track_choice.ts";
 export type ChannelPlayerOptions = { service: MediaServiceClient; volume: MediaVolume; bufferMs: number };
 
 /** The application hears of a decoder only once its own load has returned. */
-const SHORTAGE_DELAY_MS = 500;
+const shortageDelayMs = 500;
 
 type TrackRequest = { index?: number | null; name?: string | null };
 
@@ -178,7 +178,7 @@ export class ChannelPlayer {
     }
     const shortage = await this.#engine.decoderShortage();
     if (shortage === null) return;
-    await new Promise((resolve) => setTimeout(resolve, SHORTAGE_DELAY_MS));
+    await new Promise((resolve) => setTimeout(resolve, shortageDelayMs));
     if (load === this.#load) this.#send({ event: "hardwareDecoderUnsupported", ...shortage });
   }
 

@@ -35,7 +35,7 @@ export type PlaybackPhase = "idle" | "loading" | "ready" | "ended" | "failed";
 /** What the viewer can choose from. */
 export const speeds = [0.5, 0.75, 1, 1.25, 1.5, 1.75, 2];
 
-const BUFFER_MS = 60_000;
+const bufferMs = 60_000;
 /** Until it is known which sound the viewer wants. */
 const longestChoiceMs = 2000;
 /** Between two pictures that a drag is followed by. */
@@ -92,7 +92,7 @@ export class Playback implements ControlledPlayback {
       service,
       video,
       volume,
-      bufferMs: BUFFER_MS,
+      bufferMs,
       listener: {
         buffering: (on) => {
           this.#isBuffering.value = on;

@@ -1,7 +1,7 @@
 import { AV_CODEC_ID_H264, AV_CODEC_ID_HEVC, AVMEDIA_TYPE_VIDEO } from "node-av/constants";
 import type { Packet, Stream } from "node-av/lib";
 import { lookAtH264, withUnitLengths } from "./nal_units.ts";
-import { HELD_BACK_MS, NotCopyable, type OutputOptions, type TrackOutput } from "./track_output.ts";
+import { heldBackMs, NotCopyable, type OutputOptions, type TrackOutput } from "./track_output.ts";
 
 /** Passes the packets of a track on as they are. */
 export class CopiedTrack implements TrackOutput {
@@ -53,7 +53,7 @@ export class CopiedTrack implements TrackOutput {
 
   /** A player waits for sound that is missing. Where there is none, silence has to be made. */
   passed(timeMs: number): void {
-    if (timeMs - this.#latestMs > 2 * HELD_BACK_MS) throw new NotCopyable();
+    if (timeMs - this.#latestMs > 2 * heldBackMs) throw new NotCopyable();
   }
 
   finish(): void {}

@@ -7,13 +7,13 @@ import {
 } from "node-av/constants";
 import { Codec, CodecContext, CodecParameters, FFmpegError, Frame, Packet, Rational, type Stream } from "node-av/lib";
 import { openDecoder } from "./coding.ts";
-import { HELD_BACK_MS, type OutputOptions, type TrackOutput } from "./track_output.ts";
+import { heldBackMs, type OutputOptions, type TrackOutput } from "./track_output.ts";
 
-export const ENCODED_SAMPLE_RATE = 48_000;
-const FRAME_SAMPLES = 1024;
+export const encodedSampleRate = 48_000;
+const frameSamples = 1024;
 /** Decoders may need some packets before they give anything. */
-const PACKETS_BEFORE_DOUBT = 8;
-const SILENCE = Buffer.alloc(FRAME_SAMPLES * 2 * Float32Array.BYTES_PER_ELEMENT);
+const packetsBeforeDoubt = 8;
+const silentFrame = Buffer.alloc(frameSamples * 2 * Float32Array.BYTES_PER_ELEMENT);
 
 /**
  * Brings sound that the player can't decode to AAC, and fills with silence what is missing. Frames always begin at
@@ -38,16 +38,16 @@ export class EncodedAudio implements TrackOutput {
     this.parameters = new CodecParameters();
     this.parameters.alloc();
     FFmpegError.throwIfError(this.parameters.fromContext(encoder), "audio parameters");
-    const startSample = (options.fromMs * ENCODED_SAMPLE_RATE) / 1000;
+    const startSample = (options.fromMs * encodedSampleRate) / 1000;
     // The encoder's first frames hold no sound of their own yet
-    this.#nextSample = Math.max(0, Math.floor(startSample / FRAME_SAMPLES) - 2) * FRAME_SAMPLES;
+    this.#nextSample = Math.max(0, Math.floor(startSample / frameSamples) - 2) * frameSamples;
     this.#filter = FilterAPI.create(
       [
-        `aresample=${ENCODED_SAMPLE_RATE}`,
+        `aresample=${encodedSampleRate}`,
         // Fills and cuts. A step of its own, since it counts in samples of what comes in
         `aresample=async=1:first_pts=${this.#nextSample}`,
         "aformat=sample_fmts=fltp:channel_layouts=stereo",
-        `asetnsamples=n=${FRAME_SAMPLES}:p=1`,
+        `asetnsamples=n=${frameSamples}:p=1`,
       ].join(","),
     );
   }
@@ -59,7 +59,7 @@ export class EncodedAudio implements TrackOutput {
 
   /** Nothing of this sound can be decoded. */
   get isLost(): boolean {
-    return !this.#isHeard && (this.#decoder === null || this.#pushed > PACKETS_BEFORE_DOUBT);
+    return !this.#isHeard && (this.#decoder === null || this.#pushed > packetsBeforeDoubt);
   }
 
   push(packet: Packet): void {
@@ -68,7 +68,7 @@ export class EncodedAudio implements TrackOutput {
   }
 
   passed(timeMs: number): void {
-    this.#fillTo(this.isLost ? timeMs : timeMs - HELD_BACK_MS);
+    this.#fillTo(this.isLost ? timeMs : timeMs - heldBackMs);
   }
 
   finish(): void {
@@ -111,14 +111,14 @@ export class EncodedAudio implements TrackOutput {
   }
 
   #fillTo(timeMs: number): void {
-    const until = (timeMs * ENCODED_SAMPLE_RATE) / 1000;
-    while (this.#nextSample + FRAME_SAMPLES <= until) {
-      using silence = Frame.fromAudioBuffer(SILENCE, {
-        nbSamples: FRAME_SAMPLES,
+    const until = (timeMs * encodedSampleRate) / 1000;
+    while (this.#nextSample + frameSamples <= until) {
+      using silence = Frame.fromAudioBuffer(silentFrame, {
+        nbSamples: frameSamples,
         format: AV_SAMPLE_FMT_FLTP,
-        sampleRate: ENCODED_SAMPLE_RATE,
+        sampleRate: encodedSampleRate,
         channelLayout: AV_CHANNEL_LAYOUT_STEREO,
-        timeBase: new Rational(1, ENCODED_SAMPLE_RATE),
+        timeBase: new Rational(1, encodedSampleRate),
         pts: BigInt(this.#nextSample),
       });
       this.#encode(silence);
@@ -126,14 +126,14 @@ export class EncodedAudio implements TrackOutput {
   }
 
   #encode(frame: Frame | null): void {
-    if (frame !== null) this.#nextSample = Number(frame.pts) + FRAME_SAMPLES;
+    if (frame !== null) this.#nextSample = Number(frame.pts) + frameSamples;
     FFmpegError.throwIfError(this.#encoder.sendFrameSync(frame), "audio encoder");
     using packet = new Packet();
     packet.alloc();
     while (this.#encoder.receivePacketSync(packet) >= 0) {
       const time = Number(packet.pts);
-      const isWanted = time >= 0 && ((time + FRAME_SAMPLES) * 1000) / ENCODED_SAMPLE_RATE > this.#options.fromMs;
-      if (isWanted) this.#options.emit({ time, duration: FRAME_SAMPLES, key: true, data: Buffer.from(packet.data!) });
+      const isWanted = time >= 0 && ((time + frameSamples) * 1000) / encodedSampleRate > this.#options.fromMs;
+      if (isWanted) this.#options.emit({ time, duration: frameSamples, key: true, data: Buffer.from(packet.data!) });
       packet.unref();
     }
   }
@@ -143,10 +143,10 @@ async function openEncoder(): Promise<CodecContext> {
   const codec = Codec.findEncoderByName(FF_ENCODER_AAC);
   const encoder = new CodecContext();
   encoder.allocContext3(codec);
-  encoder.sampleRate = ENCODED_SAMPLE_RATE;
+  encoder.sampleRate = encodedSampleRate;
   encoder.sampleFormat = AV_SAMPLE_FMT_FLTP;
   encoder.channelLayout = AV_CHANNEL_LAYOUT_STEREO;
-  encoder.timeBase = new Rational(1, ENCODED_SAMPLE_RATE);
+  encoder.timeBase = new Rational(1, encodedSampleRate);
   encoder.bitRate = 192_000n;
   encoder.setFlags(AV_CODEC_FLAG_GLOBAL_HEADER);
   FFmpegError.throwIfError(await encoder.open2(codec, null), "audio encoder");

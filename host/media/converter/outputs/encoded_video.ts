@@ -25,14 +25,14 @@ import { openDecoder } from "./coding.ts";
 import { withUnitLengths } from "./nal_units.ts";
 import type { OutputOptions, TrackOutput } from "./track_output.ts";
 
-const MAX_WIDTH = 1920;
-const MAX_HEIGHT = 1080;
-const MAY_BE_INTERLACED = /^(mpeg1video|mpeg2video|vc1|dvvideo|h264)$/;
+const maxWidth = 1920;
+const maxHeight = 1080;
+const mayBeInterlaced = /^(mpeg1video|mpeg2video|vc1|dvvideo|h264)$/;
 
 /** A player may begin at any of these. */
-const KEY_FRAME_EVERY_MS = 2000;
+const keyFrameEveryMs = 2000;
 /** The picture that shows at a place has come by then. */
-const NEAR_MS = 100;
+const nearMs = 100;
 
 /** How far the picture has to be turned clockwise to stand upright. */
 function turnOf(stream: Stream): 0 | 90 | 180 | 270 {
@@ -43,12 +43,12 @@ function turnOf(stream: Stream): 0 | 90 | 180 | 270 {
   return down > 0 ? 90 : 270;
 }
 
-const TURNS = { 0: [], 90: ["transpose=clock"], 180: ["hflip", "vflip"], 270: ["transpose=cclock"] };
+const turns = { 0: [], 90: ["transpose=clock"], 180: ["hflip", "vflip"], 270: ["transpose=cclock"] };
 
 /** The size a picture is brought to before it is turned: its own, or what fits into Full HD. Even, as encoders need it. */
 function encodedSize(stream: Stream): { width: number; height: number } {
   const { width, height } = stream.codecpar;
-  const scale = Math.min(1, MAX_WIDTH / width, MAX_HEIGHT / height);
+  const scale = Math.min(1, maxWidth / width, maxHeight / height);
   const even = (length: number) => Math.max(2, Math.round((length * scale) / 2) * 2);
   return { width: even(width), height: even(height) };
 }
@@ -88,13 +88,13 @@ async function openEncoder(stream: Stream, timescale: number): Promise<CodecCont
 function filtersFor(stream: Stream, timescale: number, subtitles: string | undefined): string {
   const { width, height } = encodedSize(stream);
   const filters: string[] = [];
-  if (MAY_BE_INTERLACED.test(avGetCodecName(stream.codecpar.codecId) ?? ""))
+  if (mayBeInterlaced.test(avGetCodecName(stream.codecpar.codecId) ?? ""))
     filters.push("bwdif=mode=send_frame:deint=interlaced");
   if (width !== stream.codecpar.width || height !== stream.codecpar.height) {
     filters.push(`scale=${width}:${height}:flags=bilinear`);
   }
   if (hdrOf(stream) !== null) filters.push("tonemapx=tonemap=bt2390:t=bt709:m=bt709:p=bt709:r=tv:format=yuv420p");
-  filters.push(...TURNS[turnOf(stream)]);
+  filters.push(...turns[turnOf(stream)]);
   if (subtitles) filters.push(`subtitles=filename=${subtitles}`);
   // Some filters count time in units of their own
   filters.push("format=yuv420p", `settb=1/${timescale}`);
@@ -140,7 +140,7 @@ export class EncodedVideo implements TrackOutput {
   async push(packet: Packet): Promise<void> {
     const { clock, fromMs } = this.#options;
     // On the way there the decoder may pass over what no other picture needs
-    const isNear = (clock(packet.pts) ?? fromMs) > fromMs - NEAR_MS;
+    const isNear = (clock(packet.pts) ?? fromMs) > fromMs - nearMs;
     if (isNear && !this.#isNear) this.#decoder.setOption("skip_frame", "default");
     this.#isNear ||= isNear;
     await this.#decode(packet);
@@ -208,7 +208,7 @@ export class EncodedVideo implements TrackOutput {
       const timeMs = (Number(frame.pts) * 1000) / this.#options.timescale;
       const isKey = timeMs >= this.#nextKeyMs;
       frame.pictType = isKey ? AV_PICTURE_TYPE_I : AV_PICTURE_TYPE_NONE;
-      if (isKey) this.#nextKeyMs = timeMs + KEY_FRAME_EVERY_MS;
+      if (isKey) this.#nextKeyMs = timeMs + keyFrameEveryMs;
     }
     FFmpegError.throwIfError(await this.#encoder.sendFrame(frame), "video encoder");
     using packet = new Packet();

@@ -22,7 +22,7 @@ export interface TrackOutput {
 }
 
 /** Decoders and filters hold so much back. */
-export const HELD_BACK_MS = 500;
+export const heldBackMs = 500;
 
 /** A track can't be passed on as it is from here on: it has to be encoded. */
 export class NotCopyable extends Error {}

@@ -1,13 +1,15 @@
 import { colourOf, type IndexedPicture } from "./picture.ts";
 
-const PALETTE = 0x14;
-const OBJECT = 0x15;
-const COMPOSITION = 0x16;
-const END = 0x80;
-const EPOCH_START = 0x80;
-const FIRST_PART = 0x80;
-const CROPPED = 0x80;
-const MAX_POINTS = 4096 * 4096;
+const segments = {
+  palette: 0x14,
+  object: 0x15,
+  composition: 0x16,
+  end: 0x80,
+} as const;
+const epochStart = 0x80;
+const firstPart = 0x80;
+const cropped = 0x80;
+const maxPoints = 4096 * 4096;
 
 type GraphicObject = { width: number; height: number; length: number; parts: Buffer[] };
 type Placement = { object: number; left: number; top: number };
@@ -27,10 +29,10 @@ export class PgsReader {
       const length = packet.readUInt16BE(at + 1);
       const segment = packet.subarray(at + 3, at + 3 + length);
       if (segment.length < length) break;
-      if (packet[at] === COMPOSITION) this.#readComposition(segment);
-      else if (packet[at] === PALETTE) this.#readPalette(segment);
-      else if (packet[at] === OBJECT) this.#readObject(segment);
-      else if (packet[at] === END) display = this.#display();
+      if (packet[at] === segments.composition) this.#readComposition(segment);
+      else if (packet[at] === segments.palette) this.#readPalette(segment);
+      else if (packet[at] === segments.object) this.#readObject(segment);
+      else if (packet[at] === segments.end) display = this.#display();
       at += 3 + length;
     }
     return display;
@@ -38,7 +40,7 @@ export class PgsReader {
 
   #readComposition(segment: Buffer): void {
     if (segment.length < 11) return;
-    if (segment[7]! & EPOCH_START) {
+    if (segment[7]! & epochStart) {
       this.#objects.clear();
       this.#palettes.clear();
     }
@@ -49,7 +51,7 @@ export class PgsReader {
         left: segment.readUInt16BE(at + 4),
         top: segment.readUInt16BE(at + 6),
       });
-      at += segment[at + 3]! & CROPPED ? 16 : 8;
+      at += segment[at + 3]! & cropped ? 16 : 8;
     }
     this.#composition = {
       width: segment.readUInt16BE(0),
@@ -78,13 +80,13 @@ export class PgsReader {
   #readObject(segment: Buffer): void {
     if (segment.length < 4) return;
     const id = segment.readUInt16BE(0);
-    if ((segment[3]! & FIRST_PART) === 0) {
+    if ((segment[3]! & firstPart) === 0) {
       this.#objects.get(id)?.parts.push(segment.subarray(4));
       return;
     }
     if (segment.length < 11) return;
     const [width, height] = [segment.readUInt16BE(7), segment.readUInt16BE(9)];
-    if (width * height > MAX_POINTS) return;
+    if (width * height > maxPoints) return;
     this.#objects.set(id, { width, height, length: segment.readUIntBE(4, 3), parts: [segment.subarray(11)] });
   }
 

@@ -11,8 +11,8 @@ export type IndexedPicture = {
   palette: Uint8Array;
 };
 
-const SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
-const INDEXED_COLOUR = 3;
+const signature = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
+const indexedColour = 3;
 
 export function pngOf(picture: IndexedPicture): Uint8Array {
   const { width, height, points, palette } = picture;
@@ -20,7 +20,7 @@ export function pngOf(picture: IndexedPicture): Uint8Array {
   header.writeUInt32BE(width, 0);
   header.writeUInt32BE(height, 4);
   header[8] = 8;
-  header[9] = INDEXED_COLOUR;
+  header[9] = indexedColour;
   const colours = Buffer.alloc(256 * 3);
   const opacities = Buffer.alloc(256);
   for (let index = 0; index < 256; index++) {
@@ -31,7 +31,7 @@ export function pngOf(picture: IndexedPicture): Uint8Array {
   const lines = Buffer.alloc(height * (width + 1));
   for (let y = 0; y < height; y++) lines.set(points.subarray(y * width, (y + 1) * width), y * (width + 1) + 1);
   return Buffer.concat([
-    SIGNATURE,
+    signature,
     chunk("IHDR", header),
     chunk("PLTE", colours),
     chunk("tRNS", opacities),

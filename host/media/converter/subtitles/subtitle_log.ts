@@ -13,14 +13,14 @@ type PictureCue = {
   canvasHeight: number;
 };
 /** A line that shows at some place may have begun this much before it. */
-export const SHOWS_SINCE_MS = 4000;
+export const showsSinceMs = 4000;
 /** What one uninterrupted reading has passed. */
 export type Stretch = { fromMs: number; untilMs: number; packets: StoredPacket[] };
 
 /** Text is small and stays. Of pictures only those around the place of reading do. */
-const PICTURES_KEPT_MS = 180_000;
-const SOON_MS = 10_000;
-const LONGEST_WITHOUT_END_MS = 10_000;
+const picturesKeptMs = 180_000;
+const soonMs = 10_000;
+const longestWithoutEndMs = 10_000;
 
 /** The subtitles of one track that any reading has come past. */
 export class SubtitleLog {
@@ -49,8 +49,8 @@ export class SubtitleLog {
   passed(stretch: Stretch, timeMs: number): void {
     if (timeMs <= stretch.untilMs) return;
     stretch.untilMs = timeMs;
-    if (this.#bitmap && timeMs - stretch.fromMs > PICTURES_KEPT_MS) {
-      stretch.fromMs = timeMs - PICTURES_KEPT_MS / 2;
+    if (this.#bitmap && timeMs - stretch.fromMs > picturesKeptMs) {
+      stretch.fromMs = timeMs - picturesKeptMs / 2;
       stretch.packets = stretch.packets.filter((packet) => packet.timeMs >= stretch.fromMs);
     }
     this.#stretches = this.#stretches.filter(
@@ -61,13 +61,13 @@ export class SubtitleLog {
   /** Whether the reading that began last will soon come past. */
   isExpected(timeMs: number): boolean {
     const last = this.#stretches.at(-1);
-    return last !== undefined && timeMs >= last.untilMs && timeMs - last.untilMs < SOON_MS;
+    return last !== undefined && timeMs >= last.untilMs && timeMs - last.untilMs < soonMs;
   }
 
   /** Null when no reading has passed the beginning of the range and what already shows there. */
   cues(fromMs: number, toMs: number): SubtitleCues | null {
     const found = this.#stretches
-      .filter((stretch) => stretch.fromMs <= Math.max(0, fromMs - SHOWS_SINCE_MS) && stretch.untilMs > fromMs)
+      .filter((stretch) => stretch.fromMs <= Math.max(0, fromMs - showsSinceMs) && stretch.untilMs > fromMs)
       .sort((a, b) => b.untilMs - a.untilMs)[0];
     if (found === undefined) return null;
     const inRange = (cue: { startMs: number; endMs: number }) => cue.endMs > fromMs && cue.startMs < toMs;
@@ -80,7 +80,7 @@ export class SubtitleLog {
   #textCues(stretch: Stretch): SubtitleCue[] {
     return stretch.packets.flatMap(({ timeMs, durationMs, data }) => {
       const text = textOfPacket(this.#codec, data);
-      const endMs = timeMs + (durationMs || LONGEST_WITHOUT_END_MS / 2);
+      const endMs = timeMs + (durationMs || longestWithoutEndMs / 2);
       return text === "" ? [] : [{ startMs: Math.round(timeMs), endMs: Math.round(endMs), text, pictures: [] }];
     });
   }
@@ -94,7 +94,7 @@ export class SubtitleLog {
     return stretch.packets.flatMap(({ timeMs, durationMs, data }, position) => {
       const display = readVobsubPacket(data, settings);
       if (display === null || display.picture === null) return [];
-      const shownMs = display.endMs ?? (durationMs || LONGEST_WITHOUT_END_MS);
+      const shownMs = display.endMs ?? (durationMs || longestWithoutEndMs);
       return {
         startMs: timeMs + display.startMs,
         // Some never end by themselves
@@ -117,7 +117,7 @@ export class SubtitleLog {
       if (open !== null) open.endMs = Math.min(open.endMs, timeMs);
       open = null;
       if (display.pictures.length === 0) continue;
-      open = { startMs: timeMs, endMs: timeMs + LONGEST_WITHOUT_END_MS, ...display };
+      open = { startMs: timeMs, endMs: timeMs + longestWithoutEndMs, ...display };
       cues.push(open);
     }
     return cues;

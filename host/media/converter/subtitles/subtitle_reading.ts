@@ -4,13 +4,13 @@ import type { SubtitleCues, SubtitleTrack } from "../../media_info.ts";
 import { streamsOf } from "../describe_tracks.ts";
 import { MediaInput } from "../media_input.ts";
 import type { MediaAddress } from "../messages.ts";
-import { SHOWS_SINCE_MS, type Stretch, SubtitleLog } from "./subtitle_log.ts";
+import { type Stretch, SubtitleLog, showsSinceMs } from "./subtitle_log.ts";
 
 /** How far a reading for subtitles alone goes, where it has to pass over pictures and sound as well. */
-const READ_AT_ONCE_MS = 20_000;
+const readAtOnceMs = 20_000;
 /** The reading for pictures and sound may be about to come past. */
-const WAIT_FOR_CONVERSION_MS = 1500;
-const LOOK_AGAIN_MS = 50;
+const waitForConversionMs = 1500;
+const lookAgainMs = 50;
 
 /** Told of everything that a reading comes past, whatever it reads for. */
 export type SubtitleObserver = { packet(packet: Packet): void; passed(timeMs: number): void };
@@ -49,11 +49,11 @@ export class SubtitleReading {
   async cues(index: number, fromMs: number, toMs: number, converting: boolean): Promise<SubtitleCues> {
     const log = this.#logs[index];
     if (log === undefined) throw new MediaFault("http_404", "no such track");
-    for (let waited = 0; ; waited += LOOK_AGAIN_MS) {
+    for (let waited = 0; ; waited += lookAgainMs) {
       const found = log.cues(fromMs, toMs);
       if (found !== null) return found;
-      if (!converting || !log.isExpected(fromMs) || waited >= WAIT_FOR_CONVERSION_MS) break;
-      await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_MS));
+      if (!converting || !log.isExpected(fromMs) || waited >= waitForConversionMs) break;
+      await new Promise((resolve) => setTimeout(resolve, lookAgainMs));
     }
     // One after the other: the next call may find what this one has read
     const read = this.#queue.then(async () => {
@@ -77,10 +77,10 @@ export class SubtitleReading {
     const indexed = input.format.startsWith("mov");
     const lead = indexed ? subtitles[0]! : (video[0] ?? audio[0] ?? subtitles[0]!);
     input.keepOnly(indexed ? subtitles : [lead, ...subtitles]);
-    const startMs = Math.max(0, fromMs - SHOWS_SINCE_MS);
+    const startMs = Math.max(0, fromMs - showsSinceMs);
     await input.seek(lead, startMs);
     const observer = this.observe(input, startMs);
-    const endMs = indexed ? toMs : Math.min(toMs, fromMs + READ_AT_ONCE_MS);
+    const endMs = indexed ? toMs : Math.min(toMs, fromMs + readAtOnceMs);
     for (;;) {
       const packet = await input.read();
       if (packet === null) return observer.passed(Number.POSITIVE_INFINITY);

@@ -1,8 +1,8 @@
 import { replaceClosed } from "../../../../src/shared/replace_closed.ts";
 
-const FIELDS_BEFORE_ASS_TEXT = 8;
+const fieldsBeforeAssText = 8;
 /** Looks from the first brace after each closed one: from every brace, a line full of them would take forever. */
-const DRAWING = /(^|\})[^{}]*\{[^}]*\\p[1-9]/;
+const drawingTag = /(^|\})[^{}]*\{[^}]*\\p[1-9]/;
 
 /** The lines of one subtitle, with `<i>`, `<b>` and `<u>` as their only marks where the format has its own. */
 export function textOfPacket(codec: string, data: Buffer): string {
@@ -12,9 +12,9 @@ export function textOfPacket(codec: string, data: Buffer): string {
 }
 
 function textOfAss(event: string): string {
-  const text = event.split(",").slice(FIELDS_BEFORE_ASS_TEXT).join(",");
+  const text = event.split(",").slice(fieldsBeforeAssText).join(",");
   // A drawing is no text
-  if (DRAWING.test(text)) return "";
+  if (drawingTag.test(text)) return "";
   const open: string[] = [];
   const marked = replaceClosed(text, "}", /\{([^}]*)\}/g, (_, commands = "") => {
     let marks = "";

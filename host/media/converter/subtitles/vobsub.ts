@@ -4,8 +4,8 @@ export type VobsubSettings = { width: number; height: number; palette: number[] 
 /** Times count from the packet's own. */
 export type VobsubDisplay = { startMs: number; endMs: number | null; picture: IndexedPicture | null };
 
-const DEFAULT_PALETTE = [0x000000, 0xffffff, 0x000000, 0x808080];
-const MS_OF_A_DELAY_UNIT = 1024 / 90;
+const defaultPalette = [0x000000, 0xffffff, 0x000000, 0x808080];
+const msOfADelayUnit = 1024 / 90;
 
 /** The text that comes with the track: the size of its pictures and sixteen colours. */
 export function readVobsubSettings(text: string): VobsubSettings {
@@ -17,7 +17,7 @@ export function readVobsubSettings(text: string): VobsubSettings {
   return {
     width: Number(size?.[1] ?? 720),
     height: Number(size?.[2] ?? 576),
-    palette: colours !== undefined && colours.length >= 16 ? colours : DEFAULT_PALETTE,
+    palette: colours !== undefined && colours.length >= 16 ? colours : defaultPalette,
   };
 }
 
@@ -32,7 +32,7 @@ export function readVobsubPacket(packet: Buffer, settings: VobsubSettings): Vobs
   const seen = new Set<number>();
   for (let sequence = packet.readUInt16BE(2); sequence + 4 <= packet.length && !seen.has(sequence); ) {
     seen.add(sequence);
-    const delayMs = packet.readUInt16BE(sequence) * MS_OF_A_DELAY_UNIT;
+    const delayMs = packet.readUInt16BE(sequence) * msOfADelayUnit;
     const next = packet.readUInt16BE(sequence + 2);
     for (
       let at = sequence + 4, command = packet[at++];

@@ -24,12 +24,12 @@ export type StreamOptions = {
   onRefused(status: number): void;
 };
 
-const SEGMENT_TIMEOUT_MS = 60_000;
-const PLAYLIST_TIMEOUT_MS = 20_000;
-const NEARLY_EMPTY_SECONDS = 1;
-const RETRY_SECONDS = 1;
+const segmentTimeoutMs = 60_000;
+const playlistTimeoutMs = 20_000;
+const nearlyEmptySeconds = 1;
+const retrySeconds = 1;
 /** What stays when another rendition takes over, so that the picture doesn't stop. */
-const KEPT_SECONDS = 4;
+const secondsKept = 4;
 
 let library: Promise<typeof shaka> | null = null;
 
@@ -92,8 +92,8 @@ export class StreamPresentation implements Presentation, StreamControls {
         if (this.#isClosed || !(error instanceof MediaError)) return;
         // As long as there is something to see, the origin may come back
         const isOrigins = category === util.Error.Category.NETWORK;
-        if (!isOrigins || secondsAhead(video) < NEARLY_EMPTY_SECONDS) onBroken(error);
-        else player.retryStreaming(RETRY_SECONDS);
+        if (!isOrigins || secondsAhead(video) < nearlyEmptySeconds) onBroken(error);
+        else player.retryStreaming(retrySeconds);
       });
       const start = startMs > 0 ? startMs / 1000 : null;
       player.addEventListener("canupdatestarttime", () => {
@@ -137,7 +137,7 @@ export class StreamPresentation implements Presentation, StreamControls {
     player.configure({ abr: { restrictions: { maxWidth, maxHeight, maxBandwidth } } });
     const best = tracks.filter(allowed).sort((a, b) => b.bandwidth - a.bandwidth)[0];
     // What is buffered is too good: without this it would be a minute until the limit shows
-    if (playing && best && !allowed(playing)) this.#select(best, KEPT_SECONDS);
+    if (playing && best && !allowed(playing)) this.#select(best, secondsKept);
   }
 
   qualities(): Quality[] {
@@ -207,10 +207,10 @@ export class StreamPresentation implements Presentation, StreamControls {
     const licences = drm?.licenceUrl ? { "com.widevine.alpha": drm.licenceUrl, "org.w3.clearkey": drm.licenceUrl } : {};
     return {
       textDisplayFactory: (_player: shaka.Player) => this.#cues,
-      manifest: { retryParameters: { ...retries, timeout: PLAYLIST_TIMEOUT_MS } },
+      manifest: { retryParameters: { ...retries, timeout: playlistTimeoutMs } },
       streaming: {
         bufferingGoal: bufferSeconds,
-        retryParameters: { ...retries, timeout: SEGMENT_TIMEOUT_MS },
+        retryParameters: { ...retries, timeout: segmentTimeoutMs },
       },
       drm: drm?.clearKey ? { clearKeys: readClearKeys(drm.clearKey) } : { servers: licences },
     };

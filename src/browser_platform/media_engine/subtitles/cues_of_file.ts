@@ -3,9 +3,9 @@ import type { CueSource } from "../../../shared/subtitles/cue_source.ts";
 import type { MediaServiceClient } from "../media_service_client.ts";
 
 /** How much is asked for at once, and how early. */
-const WINDOW_MS = 60_000;
-const AHEAD_MS = 15_000;
-const RETRY_MS = 5_000;
+const windowMs = 60_000;
+const aheadMs = 15_000;
+const retryMs = 5_000;
 
 /** Cues of a track inside a file, read by the host around the place that is played. */
 export function cuesOfFile(service: MediaServiceClient, token: string, index: number): CueSource {
@@ -22,11 +22,11 @@ export function cuesOfFile(service: MediaServiceClient, token: string, index: nu
       const continues = args.fromMs === known.untilMs;
       const kept = continues ? cues.filter((cue) => !answer.cues.some((other) => isSame(cue, other))) : [];
       // What ended long ago is asked for again when somebody seeks back to it
-      cues = [...kept.filter((cue) => cue.endMs > args.fromMs - WINDOW_MS), ...answer.cues];
-      const fromMs = continues ? Math.max(known.fromMs, args.fromMs - WINDOW_MS) : args.fromMs;
+      cues = [...kept.filter((cue) => cue.endMs > args.fromMs - windowMs), ...answer.cues];
+      const fromMs = continues ? Math.max(known.fromMs, args.fromMs - windowMs) : args.fromMs;
       known = { fromMs, untilMs: Math.max(answer.untilMs, args.fromMs + 1) };
     } catch {
-      retryAt = performance.now() + RETRY_MS;
+      retryAt = performance.now() + retryMs;
     } finally {
       isAsking = false;
     }
@@ -36,9 +36,9 @@ export function cuesOfFile(service: MediaServiceClient, token: string, index: nu
   return {
     around(timeMs) {
       const isInside = timeMs >= known.fromMs && timeMs < known.untilMs;
-      if (!isAsking && performance.now() >= retryAt && (!isInside || timeMs + AHEAD_MS > known.untilMs)) {
+      if (!isAsking && performance.now() >= retryAt && (!isInside || timeMs + aheadMs > known.untilMs)) {
         const fromMs = isInside ? known.untilMs : Math.max(0, Math.floor(timeMs));
-        void ask({ token, index, fromMs, toMs: fromMs + WINDOW_MS });
+        void ask({ token, index, fromMs, toMs: fromMs + windowMs });
       }
       return isInside ? cues : [];
     },
