@@ -1,5 +1,5 @@
 // Runs one of the project's scripts: `node with_packages.mjs script.ts arguments…`. It installs the packages that are
-// missing and uses the project's own Node. Plain JavaScript, since the machine's Node may be too old for the rest.
+// missing. Plain JavaScript, since the machine's Node may be too old for the rest: the project's own one then runs it.
 import { spawn, spawnSync } from "node:child_process";
 import { existsSync, readFileSync } from "node:fs";
 import * as nodeModule from "node:module";
@@ -10,12 +10,14 @@ const root = resolve(dirname(fileURLToPath(import.meta.url)), "../..");
 const packages = join(root, "node_modules");
 const ownNode = join(packages, "node", "bin", process.platform === "win32" ? "node.exe" : "node");
 const [script, ...scriptArguments] = process.argv.slice(2);
+const neededNode = 24;
+const servesHere = Number(process.versions.node.split(".")[0]) >= neededNode;
 
 if (!isInstalled()) install();
 endWithParent();
 process.env.PATH = join(packages, ".bin") + delimiter + process.env.PATH;
 process.env.NODE_COMPILE_CACHE ||= join(root, ".cache", "compiled");
-if (Number(process.versions.node.split(".")[0]) >= 24) {
+if (servesHere) {
   process.argv.splice(1, 1);
   nodeModule.enableCompileCache(process.env.NODE_COMPILE_CACHE);
   await import(pathToFileURL(resolve(root, script)).href);
@@ -38,7 +40,7 @@ function isInstalled() {
   const wanted = packagesOf(join(root, "package-lock.json"));
   const present = packagesOf(join(packages, ".package-lock.json"));
   return (
-    existsSync(ownNode) &&
+    (servesHere || existsSync(ownNode)) &&
     Object.entries(wanted).every(([path, { version, optional }]) => {
       if (path === "" || (optional && !present[path])) return true;
       return present[path]?.version === version;
@@ -59,8 +61,16 @@ function install() {
   const { status } = npm
     ? spawnSync(process.execPath, [npm, ...options], { cwd: root, stdio: "inherit" })
     : spawnSync("npm", options, { cwd: root, stdio: "inherit", shell: process.platform === "win32" });
-  if (status !== 0 || !existsSync(ownNode)) {
-    console.error("The packages could not be installed; the lines above say why.");
-    process.exit(1);
+  if (status !== 0) fail("The packages could not be installed; the lines above say why.");
+  // The package with it is optional, as there is none for some computers.
+  if (!servesHere && !existsSync(ownNode)) {
+    fail(
+      `Lumora needs Node.js ${neededNode} or newer. This computer has ${process.versions.node}: please install a newer one.`,
+    );
   }
+}
+
+function fail(reason) {
+  console.error(reason);
+  process.exit(1);
 }
