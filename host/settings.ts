@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { type CastProtocol, castProtocols } from "../src/shared/cast_protocols.ts";
-import { jsonObjectOrNone } from "../src/shared/json/loose_json.ts";
+import { jsonObjectOrNone } from "../src/shared/json/json_in_text.ts";
 import { isJsonObject, type JsonObject } from "../src/shared/json/ordered_json.ts";
 
 const addresses = [

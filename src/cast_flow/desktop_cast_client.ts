@@ -1,9 +1,9 @@
 import { BroadcastStream } from "../cast/models/broadcast_stream.ts";
 import type { DesktopCastLink } from "../cast/models/cast_services.ts";
 import { PendingRequestTable, SignalTimeoutError, send, signalStream } from "../core_bridge/index.ts";
-import { integerOr, textOr } from "../shared/json/lenient_json.ts";
-import { jsonMapOrEmpty } from "../shared/json/loose_json.ts";
+import { jsonMapOrEmpty } from "../shared/json/json_in_text.ts";
 import { isJsonObject, type JsonObject, jsonText } from "../shared/json/ordered_json.ts";
+import { integerOr, textOr } from "../shared/json/value_or_default.ts";
 
 type CastMap = Readonly<Record<string, unknown>>;
 

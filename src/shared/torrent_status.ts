@@ -1,4 +1,4 @@
-import { integerOr, objectOrEmpty, textOr } from "./json/lenient_json.ts";
+import { integerOr, objectOrEmpty, textOr } from "./json/value_or_default.ts";
 
 const torrentProgressStates = [
   "unknown",

@@ -1,6 +1,6 @@
-import { integerOr, textOr } from "../../../src/shared/json/lenient_json.ts";
-import { jsonMapOrEmpty } from "../../../src/shared/json/loose_json.ts";
+import { jsonMapOrEmpty } from "../../../src/shared/json/json_in_text.ts";
 import { isJsonObject, type JsonObject, jsonText } from "../../../src/shared/json/ordered_json.ts";
+import { integerOr, textOr } from "../../../src/shared/json/value_or_default.ts";
 import type { CoreConnection, CoreHandlers } from "../../core/core.ts";
 import { CastRefused, refusalOf } from "../cast_refusal.ts";
 import type { ProducedVideos } from "../video_producer/video_producer.ts";

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from "node:timers/promises";
 import type { CastLoad, CastSessionReport } from "../../../src/shared/channels/cast.ts";
-import { objectOrEmpty } from "../../../src/shared/json/lenient_json.ts";
 import type { JsonObject } from "../../../src/shared/json/ordered_json.ts";
+import { objectOrEmpty } from "../../../src/shared/json/value_or_default.ts";
 import { errorText } from "../../../src/shared/log.ts";
 import { CastRefused } from "../cast_refusal.ts";
 import { loadRequest } from "./load_request.ts";

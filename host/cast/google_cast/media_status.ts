@@ -1,5 +1,5 @@
-import { listOrEmpty, objectOrEmpty } from "../../../src/shared/json/lenient_json.ts";
 import { isJsonObject, type JsonObject } from "../../../src/shared/json/ordered_json.ts";
+import { listOrEmpty, objectOrEmpty } from "../../../src/shared/json/value_or_default.ts";
 
 /** What a receiver says about a film. Times in milliseconds. */
 export interface MediaStatus {

@@ -1,5 +1,5 @@
-import { listOrEmpty, objectOrEmpty, textOr } from "../../../src/shared/json/lenient_json.ts";
 import { isJsonObject, type JsonObject } from "../../../src/shared/json/ordered_json.ts";
+import { listOrEmpty, objectOrEmpty, textOr } from "../../../src/shared/json/value_or_default.ts";
 import { CastRefused } from "../cast_refusal.ts";
 import { SilentReceiverError } from "./receiver_connection.ts";
 

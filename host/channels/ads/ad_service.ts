@@ -2,7 +2,7 @@ import { setTimeout as wait } from "node:timers/promises";
 import type { AdCalls } from "../../../src/shared/channels/ads.ts";
 import type { Handlers } from "../../../src/shared/channels/index.ts";
 import { PlatformError } from "../../../src/shared/host_protocol/index.ts";
-import { integerOr, listOrEmpty, objectOrEmpty, textOr } from "../../../src/shared/json/lenient_json.ts";
+import { integerOr, listOrEmpty, objectOrEmpty, textOr } from "../../../src/shared/json/value_or_default.ts";
 
 const longestWaitMs = 60_000;
 

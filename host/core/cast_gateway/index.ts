@@ -1,8 +1,8 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { readHls } from "../../../src/shared/hls/read_hls.ts";
-import { textOr, textsOf } from "../../../src/shared/json/lenient_json.ts";
-import { jsonMapOrEmpty } from "../../../src/shared/json/loose_json.ts";
+import { jsonMapOrEmpty } from "../../../src/shared/json/json_in_text.ts";
 import { type JsonObject, jsonText } from "../../../src/shared/json/ordered_json.ts";
+import { textOr, textsOf } from "../../../src/shared/json/value_or_default.ts";
 import type { ToCore } from "../../../src/shared/messages/index.ts";
 import { createMediaService, MediaFault } from "../../media/index.ts";
 import { OriginConnections } from "../../media/relay/origin_request.ts";

@@ -1,7 +1,7 @@
 import { isAbsolute } from "node:path";
 import { fileURLToPath } from "node:url";
-import { integerOr, textOr, textsOf } from "../../../src/shared/json/lenient_json.ts";
 import type { JsonObject } from "../../../src/shared/json/ordered_json.ts";
+import { integerOr, textOr, textsOf } from "../../../src/shared/json/value_or_default.ts";
 import { webAddress } from "../../../src/shared/web_address.ts";
 import { fetchHeadersOfBrowser } from "../../web/browser_profiles.ts";
 import { GatewayFailure } from "./gateway_failure.ts";

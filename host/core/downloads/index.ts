@@ -1,7 +1,7 @@
 import { DownloadFault, downloadFaults } from "../../../src/shared/downloads/download_faults.ts";
 import { downloadTaskFromJson } from "../../../src/shared/downloads/download_task.ts";
-import { objectOrEmpty } from "../../../src/shared/json/lenient_json.ts";
 import { parseJson } from "../../../src/shared/json/ordered_json.ts";
+import { objectOrEmpty } from "../../../src/shared/json/value_or_default.ts";
 import { type LineWatch, steadyLine } from "../../../src/shared/line_watch.ts";
 import { errorText } from "../../../src/shared/log.ts";
 import type { FromCore } from "../../../src/shared/messages/index.ts";

@@ -1,6 +1,6 @@
 import { appendFileSync, readFileSync, rmSync, truncateSync, writeFileSync } from "node:fs";
-import { integerOr, objectOrEmpty, textOr } from "../../../src/shared/json/lenient_json.ts";
 import { parseJsonOrNull } from "../../../src/shared/json/ordered_json.ts";
+import { integerOr, objectOrEmpty, textOr } from "../../../src/shared/json/value_or_default.ts";
 
 /**
  * What is known of a file that is being fetched. Each line adds a fact, so that the process may end at any moment and

@@ -2,13 +2,13 @@ import { find } from "../../services/registry.ts";
 import { pick, showConfirmDialog, showSnackBar } from "../../ui_kit/index.ts";
 import { restoreVideoOptions } from "./video_options.ts";
 
-const title = () => pick("Restablecer opciones de video", "Restore video options");
+export const restoreTitle = () => pick("Restablecer opciones de video", "Restore video options");
 
 /** Asks first. Ends when the dialog is closed. */
 export async function confirmRestoreVideoOptions(): Promise<void> {
   const dialog = showConfirmDialog({
     isTv: find("appStateController").isTv,
-    confirmLabel: title,
+    confirmLabel: restoreTitle,
     message: () =>
       pick(
         "Todas las opciones de video vuelven a sus valores originales. El tema, el idioma, los favoritos y el historial no cambian.",
@@ -18,7 +18,7 @@ export async function confirmRestoreVideoOptions(): Promise<void> {
       await restoreVideoOptions();
       close();
       showSnackBar({
-        title: title(),
+        title: restoreTitle(),
         text: pick("Opciones de video restablecidas", "Video options restored"),
         durationMs: 2000,
       });

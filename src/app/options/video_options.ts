@@ -6,6 +6,7 @@ import { forcedQualities } from "../../player_kit/sources/data_source.ts";
 import { find } from "../../services/registry.ts";
 import { log } from "../../shared/log.ts";
 import { videoScales } from "../../shared/video_scale.ts";
+import { pick } from "../../ui_kit/index.ts";
 import { selectPlayerEngine } from "./player_engine.ts";
 
 export const volumeBoosts = [1, 1.5, 2, 3, 4] as const;
@@ -88,6 +89,13 @@ export const videoOptions = {
     read: (stored) => forcedQualities.find((quality) => quality === stored) ?? null,
     signal: (state) => state.forcedQuality,
   }),
+};
+
+/** What the settings call them, on every kind of device. */
+export const videoOptionTitles = {
+  seekOpt: () => pick("Continuar desde la última posición", "Continue from the last position"),
+  choiceOpt: () => pick("Mostrar opciones de video", "Show video options"),
+  defaultVolumeBoost: () => pick("Volumen extra por defecto", "Default volume boost"),
 };
 
 type AnyOption = SavedOption<BoxValue>;

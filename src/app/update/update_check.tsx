@@ -1,6 +1,6 @@
 import type { StartupSurroundings } from "../../content_engine/startup/content_engine_startup.ts";
 import { find } from "../../services/registry.ts";
-import { jsonMapOrEmpty } from "../../shared/json/loose_json.ts";
+import { jsonMapOrEmpty } from "../../shared/json/json_in_text.ts";
 import { AppUpdater } from "./app_updater.ts";
 import { decideAppUpdate } from "./decide_app_update.ts";
 

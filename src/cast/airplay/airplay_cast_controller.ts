@@ -1,5 +1,5 @@
 import { channelNames, platform } from "../../platform/index.ts";
-import { integerOr, listOrEmpty, textOr } from "../../shared/json/lenient_json.ts";
+import { integerOr, listOrEmpty, textOr } from "../../shared/json/value_or_default.ts";
 import { pick } from "../../ui_kit/texts/app_localizations.ts";
 import type { AirPlayDiagnosticsReport, AirPlayProbe } from "../models/airplay_diagnostics.ts";
 import { BroadcastStream } from "../models/broadcast_stream.ts";

@@ -1,5 +1,5 @@
-import { integerOr, listOrEmpty, objectOrEmpty, textOr } from "../../shared/json/lenient_json.ts";
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
+import { integerOr, listOrEmpty, objectOrEmpty, textOr } from "../../shared/json/value_or_default.ts";
 import { pick } from "../../ui_kit/texts/app_localizations.ts";
 import type { CastDevice } from "../models/cast_device.ts";
 

@@ -1,5 +1,5 @@
-import { listOrEmpty, objectOrEmpty, textOr } from "../../shared/json/lenient_json.ts";
 import { isJsonObject, type JsonObject } from "../../shared/json/ordered_json.ts";
+import { listOrEmpty, objectOrEmpty, textOr } from "../../shared/json/value_or_default.ts";
 import { pick } from "../../ui_kit/texts/app_localizations.ts";
 import {
   type AirPlayDiagnosticsReport,

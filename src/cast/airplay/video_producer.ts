@@ -1,6 +1,6 @@
 import { channelNames, platform } from "../../platform/index.ts";
 import type { AirPlayVideo, CastAnswer } from "../../shared/channels/cast.ts";
-import { integerOr } from "../../shared/json/lenient_json.ts";
+import { integerOr } from "../../shared/json/value_or_default.ts";
 import { pick } from "../../ui_kit/texts/app_localizations.ts";
 import { CastFailure } from "../models/cast_failure.ts";
 import { type CastMediaRequest, defaultSubtitleTrack } from "../models/cast_media_request.ts";

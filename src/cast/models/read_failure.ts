@@ -1,4 +1,4 @@
-import { textOr } from "../../shared/json/lenient_json.ts";
+import { textOr } from "../../shared/json/value_or_default.ts";
 import { pick } from "../../ui_kit/texts/app_localizations.ts";
 import { type CastErrorCode, CastFailure, castErrorCodes } from "./cast_failure.ts";
 

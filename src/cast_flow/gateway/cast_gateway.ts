@@ -12,8 +12,8 @@ import {
   sharedManifests,
 } from "../../downloads/engine/analysis/shared_manifest_cache.ts";
 import { toBase64 } from "../../shared/bytes/base64.ts";
-import { listOrEmpty, objectOrEmpty, textOr } from "../../shared/json/lenient_json.ts";
 import { isJsonObject, type JsonObject, parseJsonOrNull } from "../../shared/json/ordered_json.ts";
+import { listOrEmpty, objectOrEmpty, textOr } from "../../shared/json/value_or_default.ts";
 import { log } from "../../shared/log.ts";
 import type { FromCore } from "../../shared/messages/index.ts";
 import { subtitleFileForUri } from "../../shared/subtitles/files/subtitle_file_names.ts";

@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
-import { jsonMapOrEmpty } from "../../shared/json/loose_json.ts";
+import { jsonMapOrEmpty } from "../../shared/json/json_in_text.ts";
 
 /** One picture: its whole address. */
 export interface GalleryItem {

@@ -1,6 +1,6 @@
 import { find } from "../../services/registry.ts";
 import { extraTextOf } from "../../shared/items/index.ts";
-import { jsonMapOrEmpty } from "../../shared/json/loose_json.ts";
+import { jsonMapOrEmpty } from "../../shared/json/json_in_text.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import { webAddress } from "../../shared/web_address.ts";
 

@@ -7,7 +7,7 @@ import {
   genreRefToJson,
   isOwnCatalogueSite,
 } from "../../shared/items/index.ts";
-import { jsonMapOrEmpty, jsonObjectOrNone } from "../../shared/json/loose_json.ts";
+import { jsonMapOrEmpty, jsonObjectOrNone } from "../../shared/json/json_in_text.ts";
 import type { JsonObject } from "../../shared/json/ordered_json.ts";
 import { type ItemBox, type MediaType, mediaTypes } from "../../shared/messages/index.ts";
 

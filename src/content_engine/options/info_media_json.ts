@@ -1,5 +1,5 @@
 import { dataSourceTypes, videoFormats } from "../../player_kit/sources/source_kinds.ts";
-import { textMap, textOrJson } from "../../shared/json/loose_json.ts";
+import { textMap, textOrJson } from "../../shared/json/json_in_text.ts";
 import { entriesOf, isJsonObject, type JsonObject, objectFromEntries } from "../../shared/json/ordered_json.ts";
 import {
   readBool,

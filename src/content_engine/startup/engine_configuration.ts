@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
-import { jsonMapOrEmpty, jsonObjectOrNone } from "../../shared/json/loose_json.ts";
+import { jsonMapOrEmpty, jsonObjectOrNone } from "../../shared/json/json_in_text.ts";
 import { isJsonObject, type JsonObject } from "../../shared/json/ordered_json.ts";
 
 interface BothLanguages {

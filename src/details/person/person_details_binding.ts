@@ -1,5 +1,5 @@
 import { bindRoute } from "../../navigation/route_binding.tsx";
-import { jsonObjectOrNone } from "../../shared/json/loose_json.ts";
+import { jsonObjectOrNone } from "../../shared/json/json_in_text.ts";
 import type { Cast, Item } from "../../shared/messages/index.ts";
 import { PersonDetailsController } from "./person_details_controller.ts";
 

@@ -1,8 +1,8 @@
 import { send, signalStream } from "../../core_bridge/index.ts";
 import { type DownloadFaultCode, downloadFaults } from "../../shared/downloads/download_faults.ts";
 import { downloadTaskToJson, type NativeMediaDownloadTask } from "../../shared/downloads/download_task.ts";
-import { integerOr, objectOrEmpty } from "../../shared/json/lenient_json.ts";
 import { parseJsonOrNull } from "../../shared/json/ordered_json.ts";
+import { integerOr, objectOrEmpty } from "../../shared/json/value_or_default.ts";
 import { log } from "../../shared/log.ts";
 import type { FromCore } from "../../shared/messages/index.ts";
 import { ExplainedError, pick } from "../../ui_kit/index.ts";

@@ -1,6 +1,6 @@
 import { webAddress } from "../web_address.ts";
 import { childrenOf, localName, type XmlElement } from "../xml/read_xml.ts";
-import { type DashRepresentation, dashBaseUrl, integerOf, longestAddress } from "./read_dash.ts";
+import { type DashRepresentation, dashBaseUrl, integerOf, longestAddressInDash } from "./read_dash.ts";
 
 /** A file, or a range of its bytes. */
 interface DashSegment {
@@ -161,7 +161,8 @@ function segmentCount(length: number, duration: number, timescale: number): numb
 function fillSegmentTemplate(template: string, base: string, { id, elements }: DashRepresentation) {
   const rate = elements.find(({ attributes }) => attributes.bandwidth !== undefined)?.attributes.bandwidth;
   const fixed: Readonly<Record<string, string>> = { $RepresentationID$: id ?? "", $Bandwidth$: rate ?? "" };
-  if ([template, ...Object.values(fixed)].some(({ length }) => length > longestAddress)) throw new DashFault("notWeb");
+  if ([template, ...Object.values(fixed)].some(({ length }) => length > longestAddressInDash))
+    throw new DashFault("notWeb");
   const ofTrack = template.replace(variable, (whole) => fixed[whole]?.replaceAll("$", "%24") ?? whole);
   // Numbers don't change what an address means, so that it is resolved once for all segments
   const parts = resolved(ofTrack, base).split(variable).map(filling);
@@ -181,7 +182,7 @@ function filling(part: string): string | ((number: number, time: number) => stri
 }
 
 function resolved(address: string, base: string): string {
-  const url = address.length > longestAddress ? null : webAddress(address, base);
+  const url = address.length > longestAddressInDash ? null : webAddress(address, base);
   if (!url) throw new DashFault("notWeb");
   return url.href;
 }

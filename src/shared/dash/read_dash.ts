@@ -52,7 +52,7 @@ export interface DashManifest {
 }
 
 /** No server takes a longer one. Without a limit, one long address could be repeated for everything below it. */
-export const longestAddress = 8192;
+export const longestAddressInDash = 8192;
 const longestType = 200;
 const longestNumber = 32;
 
@@ -132,8 +132,8 @@ function setOf(elements: readonly [set: XmlElement, ...around: XmlElement[]], co
 export function dashBaseUrl({ elements, manifestAddress }: DashRepresentation): string {
   return elements.reduceRight((outer, element) => {
     const address = childrenOf(element, "BaseURL")[0]?.text.trim();
-    const base = address && address.length <= longestAddress && webAddress(address, outer)?.href;
-    return base && base.length <= longestAddress ? base : outer;
+    const base = address && address.length <= longestAddressInDash && webAddress(address, outer)?.href;
+    return base && base.length <= longestAddressInDash ? base : outer;
   }, manifestAddress);
 }
 

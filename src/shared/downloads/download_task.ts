@@ -1,4 +1,4 @@
-import { integerOr, listOrEmpty, objectOrEmpty, textOr, textsOf } from "../json/lenient_json.ts";
+import { integerOr, listOrEmpty, objectOrEmpty, textOr, textsOf } from "../json/value_or_default.ts";
 
 /** One piece to fetch: a whole file, or a range of its bytes. */
 export interface MediaSegment {

@@ -1,4 +1,4 @@
-import { textMap, textOrJson } from "../json/loose_json.ts";
+import { textMap, textOrJson } from "../json/json_in_text.ts";
 import { entriesOf, isJsonObject, type JsonObject, jsonText, objectFromEntries } from "../json/ordered_json.ts";
 import {
   readInteger,

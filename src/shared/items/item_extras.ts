@@ -1,4 +1,4 @@
-import { decodeJsonIfText, jsonMapOrEmpty, textMap, textOrJson } from "../json/loose_json.ts";
+import { decodeJsonIfText, jsonMapOrEmpty, textMap, textOrJson } from "../json/json_in_text.ts";
 import { entriesOf, type JsonObject, jsonText, objectFromEntries } from "../json/ordered_json.ts";
 import type { Genre, ItemBox } from "../messages/index.ts";
 import { knownGenres } from "./genres.ts";

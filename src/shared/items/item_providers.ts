@@ -1,4 +1,4 @@
-import { jsonMapOrEmpty } from "../json/loose_json.ts";
+import { jsonMapOrEmpty } from "../json/json_in_text.ts";
 import { entriesOf, isJsonObject, jsonText, objectFromEntries, parseJson } from "../json/ordered_json.ts";
 import { log } from "../log.ts";
 import type { ItemBox } from "../messages/index.ts";

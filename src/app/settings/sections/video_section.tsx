@@ -18,13 +18,16 @@ import {
   loadPlayerEngine,
   offeredPlayerEngines,
   playerEngine,
+  playerEngineAdvice,
+  playerEngineTitle,
   selectPlayerEngine,
 } from "../../options/player_engine.ts";
-import { confirmRestoreVideoOptions } from "../../options/restore_video_options.ts";
+import { confirmRestoreVideoOptions, restoreTitle } from "../../options/restore_video_options.ts";
 import {
   setBackgroundAudio,
   setOption,
   videoOptions,
+  videoOptionTitles,
   volumeBoostLabel,
   volumeBoosts,
 } from "../../options/video_options.ts";
@@ -49,11 +52,7 @@ export function VideoSection() {
           onTap={() => void showPlayerSettings()}
         />
       )}
-      <SettingsActionRow
-        icon={RestartIcon}
-        title={pick("Restablecer opciones de video", "Restore video options")}
-        onTap={() => void confirmRestoreVideoOptions()}
-      />
+      <SettingsActionRow icon={RestartIcon} title={restoreTitle()} onTap={() => void confirmRestoreVideoOptions()} />
     </SettingsSection>
   );
 }
@@ -62,11 +61,8 @@ function PlayerEngineTile() {
   useEffect(() => void loadPlayerEngine(), []);
   return (
     <SettingsRadioRow
-      title={pick("Reproductor", "Player")}
-      description={pick(
-        "Cámbialo solo si un video no se ve bien. Se aplica en la próxima reproducción.",
-        "Change it only if a video does not play well. Applies to the next playback.",
-      )}
+      title={playerEngineTitle()}
+      description={playerEngineAdvice()}
       options={offeredPlayerEngines.map((value) => ({ value, label: playerEngineLabel(value) }))}
       value={playerEngine.value}
       onChange={(engine) => void selectPlayerEngine(engine)}
@@ -110,7 +106,7 @@ function VideoScaleTile() {
 function VolumeBoostTile() {
   return (
     <SettingsRadioRow
-      title={pick("Volumen extra por defecto", "Default volume boost")}
+      title={videoOptionTitles.defaultVolumeBoost()}
       description={pick(
         "Sube el volumen de todos los videos desde que empiezan. Por encima de 200% puede distorsionar.",
         "Raises the volume of every video from the start. Above 200% it may distort.",
@@ -136,18 +132,11 @@ function FullscreenOnPlayTile() {
 }
 
 function SeekOptionTile() {
-  return (
-    <OptionSwitchRow
-      title={pick("Continuar desde la última posición", "Continue from the last position")}
-      option={videoOptions.seekOpt}
-    />
-  );
+  return <OptionSwitchRow title={videoOptionTitles.seekOpt()} option={videoOptions.seekOpt} />;
 }
 
 function VideoOptionsPromptTile() {
-  return (
-    <OptionSwitchRow title={pick("Mostrar opciones de video", "Show video options")} option={videoOptions.choiceOpt} />
-  );
+  return <OptionSwitchRow title={videoOptionTitles.choiceOpt()} option={videoOptions.choiceOpt} />;
 }
 
 function MediaDownloadsTile() {

@@ -8,10 +8,18 @@ import {
   loadPlayerEngine,
   offeredPlayerEngines,
   playerEngine,
+  playerEngineAdvice,
+  playerEngineTitle,
   selectPlayerEngine,
 } from "../../options/player_engine.ts";
-import { confirmRestoreVideoOptions } from "../../options/restore_video_options.ts";
-import { setOption, videoOptions, volumeBoostLabel, volumeBoosts } from "../../options/video_options.ts";
+import { confirmRestoreVideoOptions, restoreTitle } from "../../options/restore_video_options.ts";
+import {
+  setOption,
+  videoOptions,
+  videoOptionTitles,
+  volumeBoostLabel,
+  volumeBoosts,
+} from "../../options/video_options.ts";
 import { TvRadioGroup, TvSection, TvTileRow } from "./tv_group.tsx";
 import { TvTile, TvTileContent } from "./tv_tile.tsx";
 
@@ -21,11 +29,8 @@ export function TvVideoSection() {
   return (
     <TvSection title={pick("Opciones de video", "Video options")}>
       <TvTileRow>
-        <OptionSwitch
-          text={pick("Continuar desde la última posición", "Continue from the last position")}
-          option={videoOptions.seekOpt}
-        />
-        <OptionSwitch text={pick("Mostrar opciones de video", "Show video options")} option={videoOptions.choiceOpt} />
+        <OptionSwitch text={videoOptionTitles.seekOpt()} option={videoOptions.seekOpt} />
+        <OptionSwitch text={videoOptionTitles.choiceOpt()} option={videoOptions.choiceOpt} />
       </TvTileRow>
       <TvRadioGroup
         title={pick("Forzar calidad al reproducir (si está disponible)", "Force playback quality (when available)")}
@@ -35,11 +40,8 @@ export function TvVideoSection() {
         onChange={(quality) => state.setForcedQuality(quality)}
       />
       <TvRadioGroup
-        title={pick("Reproductor", "Player")}
-        note={pick(
-          "Cámbialo solo si un video no se ve bien. Se aplica en la próxima reproducción.",
-          "Change it only if a video does not play well. Applies to the next playback.",
-        )}
+        title={playerEngineTitle()}
+        note={playerEngineAdvice()}
         tile={{ width: 270, height: 50, zoom: 1.04 }}
         options={offeredPlayerEngines.map((value) => ({
           value,
@@ -50,7 +52,7 @@ export function TvVideoSection() {
         onChange={(engine) => void selectPlayerEngine(engine)}
       />
       <TvRadioGroup
-        title={pick("Volumen extra por defecto", "Default volume boost")}
+        title={videoOptionTitles.defaultVolumeBoost()}
         tile={{ width: 135, height: 50, zoom: 1.05 }}
         options={volumeBoosts.map((value) => ({ value, label: volumeBoostLabel(value) }))}
         value={state.defaultVolumeBoost.value}
@@ -58,7 +60,7 @@ export function TvVideoSection() {
       />
       <TvTileRow>
         <TvTile width={360} height={55} zoom={1.03} onTap={() => void confirmRestoreVideoOptions()}>
-          <TvTileContent icon={RestartIcon} text={pick("Restablecer opciones de video", "Restore video options")} />
+          <TvTileContent icon={RestartIcon} text={restoreTitle()} />
         </TvTile>
       </TvTileRow>
     </TvSection>

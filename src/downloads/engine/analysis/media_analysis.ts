@@ -1,6 +1,6 @@
 import type { TarvixSubtitlesSource } from "../../../player_kit/sources/subtitle_source.ts";
-import { integerOr, listOrEmpty, objectOrEmpty, textOr, textsOf } from "../../../shared/json/lenient_json.ts";
 import { requireMember } from "../../../shared/json/read_json.ts";
+import { integerOr, listOrEmpty, objectOrEmpty, textOr, textsOf } from "../../../shared/json/value_or_default.ts";
 import { nameInAddress } from "../../../shared/web_address.ts";
 import { pick } from "../../../ui_kit/index.ts";
 import { keptText } from "../kept_texts.ts";

@@ -1,4 +1,4 @@
-import { listOrEmpty, objectOrEmpty, textOr } from "../../../shared/json/lenient_json.ts";
+import { listOrEmpty, objectOrEmpty, textOr } from "../../../shared/json/value_or_default.ts";
 import { UnsupportedMediaSourceException } from "../unsupported_media_source.ts";
 import type { MediaTrack } from "./media_analysis.ts";
 

@@ -1,5 +1,5 @@
 import type { MediaLibraryEntry } from "../../../shared/channels/player.ts";
-import { integerOr, textOr } from "../../../shared/json/lenient_json.ts";
+import { integerOr, textOr } from "../../../shared/json/value_or_default.ts";
 import type { TorrentDownloadTask } from "../../../torrents/engine/tasks/torrent_download_task.ts";
 import type { MediaDownloadRecord } from "../records/media_download_record.ts";
 import { type DeviceMediaKind, deviceMediaKinds, type LibraryItem } from "./library_item.ts";

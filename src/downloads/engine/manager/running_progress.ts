@@ -1,6 +1,6 @@
 import { find } from "../../../services/registry.ts";
-import { objectOrEmpty } from "../../../shared/json/lenient_json.ts";
 import { type JsonObject, parseJson } from "../../../shared/json/ordered_json.ts";
+import { objectOrEmpty } from "../../../shared/json/value_or_default.ts";
 import { errorText, log } from "../../../shared/log.ts";
 import { isRunningDownload, type MediaDownloadRecord } from "../records/media_download_record.ts";
 

@@ -1,6 +1,6 @@
-import { integerOr, listOrEmpty, objectOrEmpty, textOr } from "../../../shared/json/lenient_json.ts";
 import type { JsonObject } from "../../../shared/json/ordered_json.ts";
 import { requireMember } from "../../../shared/json/read_json.ts";
+import { integerOr, listOrEmpty, objectOrEmpty, textOr } from "../../../shared/json/value_or_default.ts";
 import { localTimeText, timeOfText } from "../../../shared/local_time_text.ts";
 import { mediaAnalysisFromJson } from "../analysis/media_analysis.ts";
 import { selectionFromJson, selectionToJson } from "../analysis/media_selection.ts";

@@ -1,5 +1,5 @@
-import { integerOr, listOrEmpty, objectOrEmpty, textOr, textsOf } from "../../../shared/json/lenient_json.ts";
 import { isJsonObject, type JsonObject, jsonText, parseJson } from "../../../shared/json/ordered_json.ts";
+import { integerOr, listOrEmpty, objectOrEmpty, textOr, textsOf } from "../../../shared/json/value_or_default.ts";
 import { localTimeText, timeOfText } from "../../../shared/local_time_text.ts";
 import { noTorrentPeers, torrentFileFromMap } from "../../../shared/torrent_status.ts";
 import { selectedDownloadedBytes } from "./task_values.ts";
