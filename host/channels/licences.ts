@@ -22,7 +22,11 @@ FFmpeg and its source code: https://ffmpeg.org
 The layer around it is under the MIT License: https://spdx.org/licenses/MIT.html`,
 };
 
-/** The installed packages that the application is made of, by name; not those that only build or test it. */
+/** Copied into the application, so it isn't among the installed packages. */
+const flags = { name: "country-flag-icons", version: "1.6.20", licence: "MIT" };
+const flagLicence = join(applicationFolder, "src/public/assets/svgs/flags/LICENSE");
+
+/** The packages that the application is made of, by name; not those that only build or test it. */
 export async function readLicences() {
   const modules = join(applicationFolder, "node_modules");
   const lock = JSON.parse(await readFile(join(modules, ".package-lock.json"), "utf8")) as {
@@ -38,6 +42,7 @@ export async function readLicences() {
       return { name, version, licence, text: await readLicenceText(join(applicationFolder, path), licence) };
     }),
   );
+  licences.push({ ...flags, text: await readFile(flagLicence, "utf8") });
   return licences.sort((a, b) => (a.name < b.name ? -1 : a.name > b.name ? 1 : 0));
 }
 
