@@ -147,9 +147,15 @@ function serveParts(options: HostOptions, add: (part: { close(): unknown }) => v
  * function ends the process in the same way.
  */
 export function closeOnSignals(close: () => Promise<void>): (status: number) => void {
-  const end = (status: number) => void close().then(() => process.exit(status), failAndExit);
-  process.once("disconnect", () => process.kill(process.pid, "SIGTERM"));
-  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.once(signal, () => end(0));
+  let isEnding = false;
+  const end = (status: number) => {
+    if (isEnding) return;
+    isEnding = true;
+    close().then(() => process.exit(status), failAndExit);
+  };
+  for (const event of ["disconnect", "SIGINT", "SIGTERM", "SIGHUP"]) process.once(event, () => end(0));
+  // The parent went while this process was starting.
+  if (process.connected === false) end(0);
   return end;
 }
 

@@ -1,5 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
+import { existsSync } from "node:fs";
 import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
@@ -18,8 +19,12 @@ afterAll(() => rm(folder, { recursive: true, force: true }));
 const start = (...options: string[]) => startWith({}, "--no-open", ...options);
 
 function startWith(environment: NodeJS.ProcessEnv, ...options: string[]) {
+  return run(environment, [script, "--data", folder, ...options]);
+}
+
+function run(environment: NodeJS.ProcessEnv, options: readonly string[]) {
   const env = { ...process.env, LUMORA_DOWNLOAD_FOLDER: join(folder, "downloads"), ...environment };
-  const child = spawn(process.execPath, [script, "--data", folder, ...options], { stdio: "pipe", env });
+  const child = spawn(process.execPath, options, { stdio: "pipe", env });
   let output = "";
   for (const stream of [child.stdout, child.stderr]) stream.on("data", (text) => (output += text));
   const ended = once(child, "exit").then(([status]) => status as number | null);
@@ -39,6 +44,21 @@ test("a host that runs is used again; one that was killed is not in the way", as
   await expect.poll(next.output).toMatch(/http:\S+key=\S+/);
   next.child.kill("SIGTERM");
   expect(await next.ended).toBe(0);
+});
+
+const packageNode = resolve(import.meta.dirname, "../node_modules/node/bin/node");
+
+test.skipIf(!existsSync(packageNode))("with an old Node, a starter that is killed takes the host along", async () => {
+  const old = "Object.defineProperty(process,'versions',{value:{...process.versions,node:'20.0.0'}})";
+  const starter = resolve(script, "../with_packages.mjs");
+  const options = ["--import", `data:text/javascript,${old}`, starter, script, "--data", folder, "--port", "0"];
+  const { child, ended, output } = run({}, [...options, "--no-open"]);
+  await expect.poll(output).toMatch(/http:\S+key=\S+/);
+  const [address] = /http:\S+/.exec(output())!;
+  expect((await fetch(address)).status).toBe(200);
+  child.kill("SIGKILL");
+  await ended;
+  await expect.poll(() => fetch(address).catch(() => "gone")).toBe("gone");
 });
 
 test.skipIf(process.platform === "win32")("a new data folder is closed to other users", async () => {

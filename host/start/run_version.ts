@@ -14,10 +14,11 @@ export async function runVersion(folder: string): Promise<number | null> {
   });
   let isReady = false;
   child.on("message", (message) => (isReady ||= message === readyMessage));
-  const pass = (signal: NodeJS.Signals) => child.kill(signal);
-  const signals = ["SIGINT", "SIGTERM", "SIGHUP"] as const;
-  for (const signal of signals) process.on(signal, pass);
+  // A terminal sends its signals to all its processes, and on Windows passing them on would end the child at once.
+  const end = (signal?: string) => (signal === "SIGTERM" ? child.kill() : child.connected && child.disconnect());
+  const events = ["disconnect", "SIGINT", "SIGTERM", "SIGHUP"];
+  for (const event of events) process.on(event, end);
   const [status, signal] = await once(child, "exit");
-  for (const signal of signals) process.off(signal, pass);
+  for (const event of events) process.off(event, end);
   return status === 0 || isReady || signal ? (status ?? 1) : null;
 }

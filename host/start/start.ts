@@ -33,7 +33,7 @@ async function start(): Promise<void> {
     for (const name of reachableNames(listenAddress)) {
       console.log(`Lumora: http://${hostAndPort(name, port)}/open?key=${secret}`);
     }
-    process.send?.(readyMessage);
+    if (process.connected) process.send?.(readyMessage);
     const window = { dataFolder, browserPath, isTv: deviceKind === "tv", log };
     if (!opens) return () => {};
     return openWindow(`${origin}/open?key=${passingKey(secret)}`, window).catch((error: unknown) => {

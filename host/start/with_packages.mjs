@@ -22,8 +22,14 @@ if (servesHere) {
   nodeModule.enableCompileCache(process.env.NODE_COMPILE_CACHE);
   await import(pathToFileURL(resolve(root, script)).href);
 } else {
-  const child = spawn(ownNode, [resolve(root, script), ...scriptArguments], { stdio: "inherit" });
-  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => child.kill(signal));
+  // It ends, too, when the channel to this process does.
+  const child = spawn(ownNode, [resolve(root, script), ...scriptArguments], {
+    stdio: ["inherit", "inherit", "inherit", "ipc"],
+  });
+  child.on("message", (message) => process.send?.(message));
+  // A terminal sends its signals to all its processes, and on Windows passing them on would end the child at once.
+  const end = (signal) => (signal === "SIGTERM" ? child.kill() : child.connected && child.disconnect());
+  for (const event of ["disconnect", "SIGINT", "SIGTERM", "SIGHUP"]) process.on(event, end);
   child.on("exit", (status) => process.exit(status ?? 1));
 }
 
