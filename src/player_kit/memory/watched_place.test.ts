@@ -35,3 +35,12 @@ test.each([
       : [],
   );
 });
+
+test("who goes back after the film's end finds the new place", async () => {
+  const place = new WatchedPlace(0, async (...args) => saved.push(args));
+  place.moveTo(90 * minute, 90 * minute);
+  place.end();
+  place.moveTo(20 * minute, 90 * minute);
+  await place.save();
+  expect([place.hasEnded, saved.at(-1)]).toEqual([false, [20 * minute, 90 * minute]]);
+});

@@ -68,6 +68,7 @@ const current = () => manager.records.value[0]!;
 const reached = (state: MediaDownloadRecord["state"]) =>
   vi.waitFor(() => expect(current()).toMatchObject({ state }), { interval: 20 });
 const workFolders = () => readdir(join(dataFolder, "support/lumora_web_downloads"));
+const workFoldersStatus = () => platform().files.status(`${platform().directories.support}/lumora_web_downloads`);
 const noWorkFolders = async () => expect(await workFolders()).toEqual([]);
 async function completed(): Promise<void> {
   await reached("completed");
@@ -160,6 +161,25 @@ test("what the user stops stays stopped: paused at once, removed for good", asyn
   await vi.waitFor(noWorkFolders);
   expect(manager.records.value).toEqual([]);
   expect(await platform().preferences.getString(storageKey)).toBe("[]");
+});
+
+test("a download that is removed with its files just as its film is saved leaves nothing", async () => {
+  const { id, downloadDirectory, folderName } = await add();
+  const { files } = platform();
+  const createFolder = files.createFolder.bind(files);
+  const [saving, removed] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+  vi.spyOn(files, "createFolder").mockImplementation(async (path) => {
+    if (path.endsWith(folderName)) {
+      saving.resolve();
+      await removed.promise;
+    }
+    return createFolder(path);
+  });
+  await saving.promise;
+  await manager.removeDownload(id, { deleteFiles: true });
+  removed.resolve();
+  await vi.waitFor(noWorkFolders);
+  await vi.waitFor(async () => expect(await readdir(downloadDirectory)).toEqual([]));
 });
 
 test("no other file is written over; a film that was saved when the application died is not fetched again", async () => {
@@ -267,5 +287,7 @@ test("a stored record that can't be read costs neither the others nor any work",
   await open();
   await manager.restoreDownloads();
   expect(manager.records.value).toMatchObject([{ id, state: "paused", totalBytes: 0 }]);
+  // Unneeded folders are looked for in the background: by then they would be gone
+  for (let call = 0; call < 50; call++) await workFoldersStatus();
   expect((await workFolders()).sort()).toEqual([id, "other"].sort());
 });
