@@ -189,18 +189,21 @@ test("a download goes on by itself after a restart, and fetches only what is mis
   expect(manager.tasks.peek()[0]).toMatchObject({ id, state: "paused", downloadSpeedBytes: 0 });
 });
 
-test("a paused download keeps what it has when the cache is emptied", async () => {
+test("emptying the cache leaves a paused download the pieces that its file shares with others", async () => {
   await seeder.limitSpeed(1_000_000);
-  const { id } = await manager.addTorrentTask({ source: films.magnet });
-  await reached(id, ({ downloadedBytes }) => downloadedBytes > film.length * 0.4);
+  const metadata = await manager.resolveMetadata(films.magnet);
+  const selectedFileIndexes = new Set([metadata.files.find(({ isVideo }) => isVideo)!.index]);
+  const { id } = await manager.addTorrentTask({ source: films.magnet, metadata, selectedFileIndexes });
+  const sharedPieces = () => readdir(join(folder, "cache/tarvix_torrents_v3/background_jobs", id, "pieces"));
+  while ((await sharedPieces().catch(() => [])).length === 0) await later();
   await manager.pauseTorrentTask(id);
   await stop();
   await start();
   await manager.clearTorrentCache();
-  const before = await seeder.limitSpeed(-1);
+  expect(await sharedPieces()).toHaveLength(1);
+  await seeder.limitSpeed(-1);
   await manager.resumeTorrentTask(id);
   await reached(id, completed);
-  expect((await seeder.limitSpeed(-1)) - before).toBeLessThan(film.length * 0.65);
 });
 
 test("the notice tells what runs, and its button pauses everything until it is resumed", async () => {
