@@ -8,6 +8,7 @@ import { listen } from "./listening.ts";
 import { mediaRoutes } from "./media/index.ts";
 import { pageReply, videoSiteReply } from "./pages/routes.ts";
 import { type Asked, notFound, type Reply, textReply } from "./reply.ts";
+import { isOurs } from "./shared_folder.ts";
 import { loadOrMakeKey, publicKeyText } from "./signing.ts";
 import { siteReply } from "./sites/routes.ts";
 import { archiveReply, factsReply, reviewSiteReply, titleDatabaseReply } from "./title_sites/routes.ts";
@@ -17,7 +18,7 @@ import { type UpdateOffer, updateEntry } from "./updates/update_entry.ts";
 import { updatePackage } from "./updates/update_package.ts";
 
 /** Films and posters come out the same each time, so every data folder shares them. */
-const madeFiles = join(import.meta.dirname, "..", ".cache", "sample");
+const sharedFiles = join(import.meta.dirname, "..", ".cache", "sample");
 
 /** Addresses and keys that the application's host needs to live in this world. */
 export type SampleSettings = {
@@ -64,6 +65,7 @@ export async function startSampleWorld(options: SampleOptions): Promise<SampleWo
     loadOrMakeKey(join(dataDir, "keys", "engine.pem")),
     loadOrMakeKey(join(dataDir, "keys", "update.pem")),
   ]);
+  const madeFiles = isOurs(sharedFiles) ? sharedFiles : join(dataDir, "made");
   const media = mediaRoutes(madeFiles, { makeAhead: makeMediaAhead });
 
   const server = createServer((request, response) => {

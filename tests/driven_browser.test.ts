@@ -1,10 +1,11 @@
 import { existsSync } from "node:fs";
-import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from "node:fs/promises";
 import { createServer, type RequestListener } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { afterAll, beforeAll, expect, inject, test } from "vitest";
+import { dirname, join } from "node:path";
+import { afterAll, beforeAll, expect, inject, test, vi } from "vitest";
+import { folderForBrowser } from "../host/browser/browser_folder.ts";
 import { createBrowserService } from "../host/browser/index.ts";
 import { InstalledBrowser } from "../host/browser/installed_browser.ts";
 import { mediaCatalogue } from "../sample/media/index.ts";
@@ -197,6 +198,30 @@ test("A crash ends what the page was asked, and costs no other page; no profile 
   await expect(other!.evaluate("1 + 1")).rejects.toMatchObject({ code: "browser_failed" });
   expect(existsSync(profileFolder)).toBe(false);
 });
+
+test.skipIf(process.platform !== "linux")(
+  "A browser packed as a snap gets a profile that it can reach, and keeps its user's",
+  async () => {
+    const home = join(folder, "home");
+    const ofUser = join(home, "snap/chromium/common/chromium/Default/Cookies");
+    await mkdir(dirname(ofUser), { recursive: true });
+    await writeFile(ofUser, "the user's");
+    const [snap, browserPath] = [join(folder, "snap"), join(folder, "chromium")];
+    await writeFile(snap, `#!/bin/sh\nexec "${inject("browserPath")}" "$@"`, { mode: 0o755 });
+    await symlink(snap, browserPath);
+    vi.stubEnv("HOME", home);
+    const profileFolder = join(folder, "third");
+    const browser = new InstalledBrowser({ browserPath, profileFolder, log: () => {} });
+    const page = await browser.openPage(pageOf("/headers"), size);
+    await page.load();
+    expect(existsSync(profileFolder)).toBe(false);
+    expect(existsSync(folderForBrowser(browserPath, profileFolder))).toBe(true);
+    await browser.close();
+    expect(existsSync(folderForBrowser(browserPath, profileFolder))).toBe(false);
+    expect(await readFile(ofUser, "utf8")).toBe("the user's");
+    vi.unstubAllEnvs();
+  },
+);
 
 test("A page that floods the host costs its browser, and the next page gets another", async () => {
   await expect(load("/headers", { script: "'\\0'.repeat(2e7)" })).rejects.toMatchObject({ code: "browser_failed" });

@@ -5,7 +5,7 @@ import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from "node:fs/
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
-import { fileURLToPath } from "node:url";
+import { fileURLToPath, pathToFileURL } from "node:url";
 import { afterAll, beforeAll, expect, test } from "vitest";
 
 const script = resolve(import.meta.dirname, "../host/start/start.ts");
@@ -128,6 +128,32 @@ test.skipIf(process.platform !== "linux")("a browser's command line lets no othe
     expect(await started.ended).toBe(0);
   }
   expect((await readdir(home)).filter((name) => name.endsWith(".html"))).toEqual([]);
+});
+
+test.skipIf(process.platform !== "linux")("a browser that doesn't start costs nobody the application", async () => {
+  const programs = join(folder, "programs");
+  await mkdir(programs);
+  const [browser, opener] = [join(programs, "chromium"), join(programs, "xdg-open")];
+  await writeFile(browser, "#!/bin/sh\nexit 1", { mode: 0o755 });
+  const opened = await recorder(opener);
+  const environment = { DISPLAY: "", WAYLAND_DISPLAY: "wayland-0", PATH: programs, HOME: programs };
+
+  const first = startWith(environment, "--port", "0");
+  await expect.poll(() => readFile(opened, "utf8").catch(() => "")).toContain(pathToFileURL(programs).href);
+  await writeFile(opener, "#!/bin/sh\nexit 3");
+  const again = startWith(environment, "--port", "0");
+  expect(await again.ended).toBe(0);
+  expect(again.output()).toContain("Open the address above by hand.");
+  expect(first.output()).not.toContain("by hand");
+
+  // It has shown the page in a window that was open.
+  const seen = await recorder(browser);
+  const third = startWith(environment, "--port", "0");
+  expect(await third.ended).toBe(0);
+  expect(await readFile(seen, "utf8")).toContain("--ozone-platform=wayland");
+  expect(third.output()).not.toContain("by hand");
+  first.child.kill("SIGTERM");
+  expect(await first.ended).toBe(0);
 });
 
 test("a port that another program uses is named", async () => {

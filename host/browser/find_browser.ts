@@ -32,7 +32,9 @@ export const sandboxOptions = process.platform === "linux" && process.getuid?.()
 /** Chromium, Chrome or Edge: the given one, else the first on the path, else one in its usual place. */
 export function findBrowser(ownPath: string): string | null {
   if (ownPath) return isProgram(ownPath) ? ownPath : null;
-  const folders = (process.env.PATH ?? "").split(delimiter).filter(Boolean);
+  // Some systems have a mere script on the path that starts the snap, whose folder isn't on every path.
+  const snaps = process.platform === "linux" ? ["/snap/bin"] : [];
+  const folders = [...(process.env.PATH ?? "").split(delimiter).filter(Boolean), ...snaps];
   const places = [...names.flatMap((name) => folders.map((folder) => join(folder, name))), ...usualPlaces()];
   return places.find(isProgram) ?? null;
 }

@@ -4,6 +4,7 @@ import type { ViewSize, WebPageRequest } from "../../src/shared/browser_service.
 import { errorText } from "../../src/shared/log.ts";
 import { webAddress } from "../../src/shared/web_address.ts";
 import { browserFault } from "./browser_fault.ts";
+import { folderForBrowser } from "./browser_folder.ts";
 import { BrowserPage } from "./browser_page.ts";
 import { type BrowserProcess, startBrowser } from "./browser_process.ts";
 import { findBrowser } from "./find_browser.ts";
@@ -27,7 +28,8 @@ interface AttachedTarget {
 export class InstalledBrowser {
   readonly #options: InstalledBrowserOptions;
   readonly #awaited = new Map<string, PromiseWithResolvers<AttachedTarget>>();
-  readonly #emptied: Promise<void>;
+  /** Where profiles lie or may have been left, and when they are gone. */
+  readonly #emptied = new Map<string, Promise<void>>();
   #process: Promise<BrowserProcess> | null = null;
   #openPages = 0;
   #idle: NodeJS.Timeout | undefined;
@@ -35,7 +37,9 @@ export class InstalledBrowser {
 
   constructor(options: InstalledBrowserOptions) {
     this.#options = options;
-    this.#emptied = this.#removeProfile();
+    const browser = findBrowser(options.browserPath);
+    void this.#emptyProfile(options.profileFolder);
+    if (browser) void this.#emptyProfile(folderForBrowser(browser, options.profileFolder));
   }
 
   /** An empty page, made ready for the one that it is to load. */
@@ -59,15 +63,23 @@ export class InstalledBrowser {
   async close(): Promise<void> {
     this.#isClosed = true;
     await this.#end();
-    await this.#emptied;
-    await this.#removeProfile();
+    await Promise.all(this.#emptied.values());
+    await Promise.all([...this.#emptied.keys()].map((folder) => this.#removeProfile(folder)));
   }
 
-  async #removeProfile(): Promise<void> {
-    const { profileFolder, log } = this.#options;
+  /** Only the first time: cookies last as long as the host, over several starts of the browser. */
+  #emptyProfile(folder: string): Promise<void> {
+    const known = this.#emptied.get(folder);
+    if (known) return known;
+    const emptied = this.#removeProfile(folder);
+    this.#emptied.set(folder, emptied);
+    return emptied;
+  }
+
+  async #removeProfile(folder: string): Promise<void> {
     // A browser that is just ending may still write.
-    await rm(profileFolder, { recursive: true, force: true, maxRetries: 5 }).catch((error) =>
-      log(`Browser: its profile could not be removed: ${errorText(error)}`),
+    await rm(folder, { recursive: true, force: true, maxRetries: 5 }).catch((error) =>
+      this.#options.log(`Browser: its profile could not be removed: ${errorText(error)}`),
     );
   }
 
@@ -116,9 +128,9 @@ export class InstalledBrowser {
         : "There is no Chromium, Chrome or Edge on this device; install one, or name it in the setting browserPath";
       throw browserFault("browser_missing", missing);
     }
-    // Cookies last as long as the host, over several starts of the browser.
-    await this.#emptied;
-    const process = await startBrowser(path, this.#options.profileFolder, () => {
+    const profileFolder = folderForBrowser(path, this.#options.profileFolder);
+    await this.#emptyProfile(profileFolder);
+    const process = await startBrowser(path, profileFolder, () => {
       this.#options.log("Browser: ended");
       for (const { reject } of this.#awaited.values()) reject(browserFault("browser_failed", "The browser has ended"));
       this.#awaited.clear();

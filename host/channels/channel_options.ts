@@ -2,7 +2,7 @@ import type { LineWatch } from "../../src/shared/line_watch.ts";
 
 export interface ChannelSettings {
   readonly deviceKind: "phone" | "tv";
-  /** The public download folder; default: "Downloads" in the user's home folder. */
+  /** The public download folder; default: the one that the user's other programs use. */
   readonly downloadFolder?: string;
   /** Where the user may choose folders and files; default: the home folder and connected drives. */
   readonly userFolders?: readonly string[];

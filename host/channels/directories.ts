@@ -1,7 +1,7 @@
 import { mkdirSync, realpathSync } from "node:fs";
-import { homedir } from "node:os";
 import { join } from "node:path";
 import type { ChannelOptions } from "./channel_options.ts";
+import { usualDownloadFolder } from "./download_folder.ts";
 
 /** Creates the application's folders and gives their real paths. */
 export function openDirectories({ dataDir, settings }: ChannelOptions) {
@@ -16,6 +16,6 @@ export function openDirectories({ dataDir, settings }: ChannelOptions) {
       cache: open(join(dataDir, "cache")),
       temporary: open(join(dataDir, "temporary")),
     },
-    downloads: open(settings.downloadFolder || join(homedir(), "Downloads")),
+    downloads: settings.downloadFolder ? open(settings.downloadFolder) : usualDownloadFolder(),
   };
 }

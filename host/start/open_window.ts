@@ -1,9 +1,14 @@
-import { spawn } from "node:child_process";
+import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
+import { folderForBrowser } from "../browser/browser_folder.ts";
 import { findBrowser, sandboxOptions } from "../browser/find_browser.ts";
 import { chooseRenderer, forgetWindow } from "../channels/window_renderer.ts";
+import { launch } from "../launched_program.ts";
 import { visibleOpeningPage, writeOpeningPage } from "../server/opening_page.ts";
-import { systemOpener } from "../system_opener.ts";
+import { hasScreen, openWithSystem } from "../system_opener.ts";
+
+/** A browser that ends with an error later than this has been used. */
+const startMs = 10_000;
 
 export interface WindowOptions {
   readonly dataFolder: string;
@@ -14,51 +19,62 @@ export interface WindowOptions {
 }
 
 /**
- * Opens the application in a window of its own, or in the user's browser when there is no Chromium, Chrome or Edge.
- * Where that fails, the printed address is there to be used. The answered function closes an own window.
+ * Opens the application in a window of its own, or in the user's browser when there is no Chromium, Chrome or Edge that
+ * starts. Where that fails, the printed address is there to be used. The answered function closes an own window.
  */
 export async function openWindow(address: string, options: WindowOptions): Promise<() => void> {
-  const opener = systemOpener();
-  if (!opener) return () => {};
+  if (!hasScreen()) return () => {};
   const { dataFolder, browserPath, isTv, log } = options;
-  const browser = findBrowser(browserPath);
-  if (!browser) {
+  const openElsewhere = async () => {
     await forgetWindow(dataFolder);
     const page = visibleOpeningPage(Number(new URL(address).port || 80));
-    launch(opener, [await writeOpeningPage(page, address)]);
-    return () => {};
-  }
+    return openWithSystem(await writeOpeningPage(page, address), startMs);
+  };
+  const browser = findBrowser(browserPath);
+  if (!browser) return openForUser(openElsewhere, log);
   const renderer = await chooseRenderer(dataFolder, log);
-  const page = await writeOpeningPage(join(dataFolder, "host", "open.html"), address);
-  return launch(browser, [
-    `--app=${page}`,
-    `--user-data-dir=${join(dataFolder, "window")}`,
-    ...windowOptions,
-    ...(isTv ? ["--start-fullscreen"] : []),
-    ...(renderer === "software" ? ["--disable-gpu"] : []),
-  ]);
+  const folder = folderForBrowser(browser, join(dataFolder, "host"));
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  const page = await writeOpeningPage(join(folder, "open.html"), address);
+  const look = [...(isTv ? ["--start-fullscreen"] : []), ...(renderer === "software" ? ["--disable-gpu"] : [])];
+  return openOwnWindow(browser, page, join(dataFolder, "window"), look, () => openForUser(openElsewhere, log));
 }
 
 /** Shows an address that needs no secret. The answered function closes an own window. */
-export function openPage(address: string, profile: string, browserPath: string): () => void {
-  const opener = systemOpener();
-  if (!opener) return () => {};
+export function openPage(address: string, profile: string, { browserPath, log }: PageOptions): () => void {
+  if (!hasScreen()) return () => {};
+  const openElsewhere = () => openForUser(() => openWithSystem(address, startMs), log);
   const browser = findBrowser(browserPath);
-  if (browser) return launch(browser, [`--app=${address}`, `--user-data-dir=${profile}`, ...windowOptions]);
-  launch(opener, [address]);
-  return () => {};
+  return browser ? openOwnWindow(browser, address, profile, [], openElsewhere) : openElsewhere();
 }
 
-const windowOptions = [
-  "--no-first-run",
-  "--no-default-browser-check",
-  "--autoplay-policy=no-user-gesture-required",
-  ...sandboxOptions,
-];
+type PageOptions = Pick<WindowOptions, "browserPath" | "log">;
 
-function launch(program: string, options: string[]): () => void {
-  const child = spawn(program, options, { stdio: "ignore", detached: true });
-  child.on("error", () => {});
-  child.unref();
-  return () => void child.kill();
+function openOwnWindow(
+  browser: string,
+  page: string,
+  profile: string,
+  look: readonly string[],
+  openElsewhere: () => void,
+): () => void {
+  const options = [
+    `--app=${page}`,
+    `--user-data-dir=${folderForBrowser(browser, profile)}`,
+    "--no-first-run",
+    "--no-default-browser-check",
+    "--autoplay-policy=no-user-gesture-required",
+    ...sandboxOptions,
+    ...(process.env.DISPLAY || !process.env.WAYLAND_DISPLAY ? [] : ["--ozone-platform=wayland"]),
+    ...look,
+  ];
+  const { hasFailed, close } = launch(browser, options, startMs);
+  void hasFailed.then((failed) => failed && openElsewhere());
+  return close;
+}
+
+/** In a window that isn't the application's to close. */
+function openForUser(open: () => Promise<boolean>, log: (line: string) => void): () => void {
+  const opening = open().catch(() => false);
+  void opening.then((isOpen) => isOpen || log("No browser could be opened. Open the address above by hand."));
+  return () => {};
 }

@@ -1,5 +1,7 @@
 import { spawnSync } from "node:child_process";
 import {
+  accessSync,
+  constants,
   existsSync,
   linkSync,
   mkdirSync,
@@ -13,7 +15,7 @@ import {
 import { readFile, writeFile } from "node:fs/promises";
 import { extname, join, resolve } from "node:path";
 import { promisify } from "node:util";
-import { brotliCompress, constants, gzip } from "node:zlib";
+import { brotliCompress, gzip, constants as zlib } from "node:zlib";
 import { takeLock } from "../storage/process_lock.ts";
 
 const root = resolve(import.meta.dirname, "../..");
@@ -29,6 +31,7 @@ const compressible = new Set([".html", ".js", ".css", ".json", ".svg", ".webmani
  */
 export async function buildPageIfNeeded(announce: () => void): Promise<void> {
   if (isUpToDate()) return;
+  checkWritable();
   mkdirSync(cache, { recursive: true });
   const unlock = takeLock(join(cache, "page.lock"), longestBuildMs);
   if (!unlock) throw new Error("Another process has been building the page for too long.");
@@ -38,6 +41,19 @@ export async function buildPageIfNeeded(announce: () => void): Promise<void> {
     await build();
   } finally {
     unlock();
+  }
+}
+
+/** Another user may have built it, or own all of this. */
+function checkWritable(): void {
+  for (const path of [root, cache, join(cache, "page.lock"), page].filter(existsSync)) {
+    try {
+      accessSync(path, constants.W_OK);
+    } catch {
+      throw new Error(
+        `The page has to be built, but you may not write to ${path}. Start Lumora once as its owner, or make it yours.`,
+      );
+    }
   }
 }
 
@@ -96,7 +112,7 @@ async function compressFiles(folder: string): Promise<void> {
   const files = readdirSync(folder, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile() && compressible.has(extname(entry.name)))
     .map((entry) => join(entry.parentPath, entry.name));
-  const brotli = { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } };
+  const brotli = { params: { [zlib.BROTLI_PARAM_QUALITY]: 9 } };
   await Promise.all(
     files.map(async (file) => {
       const content = await readFile(file);

@@ -17,7 +17,7 @@ const main = resolve(import.meta.dirname, "../../sample/receivers/main.ts");
 
 /** A television that films can be sent to, as a process of its own with a page as its screen. Null when it can't start. */
 export async function startSampleTelevision(options: TelevisionOptions): Promise<{ close(): void } | null> {
-  const { dataFolder, browserPath, opens, log } = options;
+  const { dataFolder, opens, log } = options;
   // It ends with its standard input, so that it never outlives this process.
   const child = spawn(process.execPath, ["--disable-warning=ExperimentalWarning", main], {
     stdio: ["pipe", "pipe", "inherit"],
@@ -25,7 +25,7 @@ export async function startSampleTelevision(options: TelevisionOptions): Promise
   try {
     const { url } = await announcement(child);
     console.log(`Sample television: ${url}`);
-    const closeWindow = opens ? openPage(url, join(dataFolder, "television"), browserPath) : () => {};
+    const closeWindow = opens ? openPage(url, join(dataFolder, "television"), options) : () => {};
     return {
       close() {
         closeWindow();
