@@ -1,9 +1,17 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { appName } from "../../src/shared/app_name.ts";
 
+/** The number means: from now on, the system is needed. That holds until the thread that says so ends. */
+const windowsKeeper = [
+  `Add-Type -Namespace ${appName} -Name Power -MemberDefinition '[DllImport("kernel32.dll")] public static extern uint SetThreadExecutionState(uint flags);'`,
+  `[${appName}.Power]::SetThreadExecutionState([uint32]2147483649)`,
+  `Wait-Process -Id ${process.pid}`,
+].join("; ");
+
 /** Programs that keep the machine awake until they end, which they do with this process. */
 const keepers: Partial<Record<NodeJS.Platform, readonly string[]>> = {
   linux: ["systemd-inhibit", "--what=idle:sleep", `--who=${appName}`, "--why=Sending to a receiver", "cat"],
+  win32: ["powershell.exe", "-NoProfile", "-NonInteractive", "-Command", windowsKeeper],
   darwin: ["caffeinate", "-i", "-w", String(process.pid)],
 };
 
@@ -41,7 +49,7 @@ export class AwakeGuard {
 function keepAwake(): ChildProcess | null {
   const [program, ...options] = keepers[process.platform] ?? [];
   if (!program) return null;
-  const keeper = spawn(program, options, { stdio: ["pipe", "ignore", "ignore"] });
+  const keeper = spawn(program, options, { stdio: ["pipe", "ignore", "ignore"], windowsHide: true });
   keeper.on("error", () => {});
   keeper.stdin?.on("error", () => {});
   keeper.unref();

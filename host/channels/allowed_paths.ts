@@ -1,5 +1,6 @@
 import { lstat } from "node:fs/promises";
 import { isAbsolute, join, relative, resolve, sep } from "node:path";
+import { withoutDeviceName } from "../../src/shared/clean_file_name.ts";
 import { PlatformError } from "../../src/shared/host_protocol/index.ts";
 
 export function forbidden(): PlatformError {
@@ -30,13 +31,14 @@ export async function checkBelow(root: string, path: string, lastMayBeLink = fal
   }
 }
 
-/** The folders and the name in a relative path from outside, without what leads elsewhere or no file system takes. */
-export function partsOfOutsideName(name: string): string[] {
+/** The folders and the name in a relative path from outside, without what leads elsewhere or the system doesn't take. */
+export function partsOfOutsideName(name: string, system = process.platform): string[] {
   return (
     name
       .split(/[/\\]/)
       // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what has to go
       .map((part) => part.replace(/[\u0000-\u001f\u007f<>:"|?*]/g, "").trim())
+      .map((part) => (system === "win32" ? withoutDeviceName(part.replace(/[. ]+$/, "")) : part))
       .filter((part) => part !== "" && !/^\.+$/.test(part))
   );
 }

@@ -1,10 +1,11 @@
 import type { Stats } from "node:fs";
-import { constants, copyFile, lstat, mkdir, open, readdir, rename, rm, utimes } from "node:fs/promises";
+import { constants, copyFile, lstat, mkdir, open, readdir, rm, utimes } from "node:fs/promises";
 import { join } from "node:path";
 import { type FileCalls, largestFilePart } from "../../src/shared/channels/files.ts";
 import type { Handlers } from "../../src/shared/channels/index.ts";
 import { PlatformError } from "../../src/shared/host_protocol/index.ts";
 import { ParallelLimits } from "../../src/shared/parallel_limit.ts";
+import { moveFile } from "../storage/move_file.ts";
 import { replaceFile } from "../storage/replace_file.ts";
 import type { ResolvePath } from "./allowed_paths.ts";
 import { withRefusals } from "./refusals.ts";
@@ -59,7 +60,7 @@ export function createFileHandlers(resolvePath: ResolvePath): Handlers<FileCalls
     },
     async rename({ from, to }) {
       const use = { lastMayBeLink: true, notRoot: true };
-      await rename(await resolvePath(from, use), await resolvePath(to, use));
+      await moveFile(await resolvePath(from, use), await resolvePath(to, use));
     },
     async copy({ from, to }) {
       await copyFile(await resolvePath(from), await resolvePath(to, { notRoot: true }));

@@ -79,9 +79,20 @@ async function start(): Promise<void> {
   } catch (error) {
     television?.close();
     sample?.close();
-    if ((error as NodeJS.ErrnoException).code !== "EADDRINUSE") throw error;
-    throw new Error(`Another program uses port ${port}. Choose a free one: npm start -- --port ${port + 1}`);
+    const reason = refusedPort(error as NodeJS.ErrnoException, port);
+    throw reason === null ? error : new Error(reason);
   }
+}
+
+/** Null when that isn't the trouble. */
+function refusedPort({ code, syscall }: NodeJS.ErrnoException, port: number): string | null {
+  if (syscall !== "listen") return null;
+  const other = (free: number) => `Choose another one: npm start -- --port ${free}`;
+  if (code === "EADDRINUSE") return `Another program uses port ${port}. ${other(port + 1)}`;
+  // Those below 1024, or any that Windows reserved; these come in hundreds.
+  return code === "EACCES"
+    ? `The system keeps port ${port} for itself. ${other(port < 60_000 ? port + 1000 : 4680)}`
+    : null;
 }
 
 function startSample(dataFolder: string): Promise<SampleWorld | null> {

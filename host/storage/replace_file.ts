@@ -1,5 +1,6 @@
-import { open, rename, rm } from "node:fs/promises";
+import { open, rm } from "node:fs/promises";
 import { dirname } from "node:path";
+import { moveFile } from "./move_file.ts";
 
 let begun = 0;
 
@@ -24,7 +25,7 @@ export async function replaceFile(path: string, content: string | Uint8Array, fl
     } finally {
       await file.close();
     }
-    await rename(unfinished, path);
+    await moveFile(unfinished, path);
   } catch (error) {
     await rm(unfinished, { force: true });
     throw error;

@@ -8,3 +8,8 @@ export function cleanFileName(text: string): string {
       .trim()
   );
 }
+
+/** Windows keeps some names for devices, whatever their extension: "CON.srt" becomes "CON_.srt". */
+export function withoutDeviceName(name: string): string {
+  return name.replace(/^(con|prn|aux|nul|conin\$|conout\$|(com|lpt)[\d¹²³])(?= *(\.|$))/i, "$1_");
+}

@@ -1,9 +1,10 @@
-import { copyFile, lstat, mkdir, readdir, rename, rm } from "node:fs/promises";
+import { copyFile, lstat, mkdir, readdir, rm } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import type { Handlers } from "../../../src/shared/channels/index.ts";
 import type { DownloadDocumentCalls, DownloadFolder } from "../../../src/shared/channels/player.ts";
 import { PlatformError } from "../../../src/shared/host_protocol/index.ts";
 import { isManagedDownloadFolder } from "../../../src/shared/managed_folders.ts";
+import { moveFile } from "../../storage/move_file.ts";
 import { checkBelow, pathOfOutsideName } from "../allowed_paths.ts";
 import { allocatedSize, filesBelow, readSubtitles } from "./folder_tree.ts";
 import { incompleteName, isUnfinishedName, mediaTypeOf } from "./media_names.ts";
@@ -66,7 +67,7 @@ export function createDownloadDocumentHandlers(places: Places): Handlers<Downloa
       const unfinished = `${target}.part`;
       try {
         await copyFile(await places.resolve(args.sourcePath), unfinished);
-        await rename(unfinished, target);
+        await moveFile(unfinished, target);
       } catch (error) {
         await rm(unfinished, { force: true });
         throw error;

@@ -7,7 +7,7 @@ import { PlatformError } from "../../../src/shared/host_protocol/index.ts";
 import { checkBelow, forbidden, pathBelow, pathOfOutsideName } from "../allowed_paths.ts";
 import type { ChannelOptions } from "../channel_options.ts";
 import { readSubtitles } from "./folder_tree.ts";
-import { isTorrentName, mediaTypeOf } from "./media_names.ts";
+import { isHiddenName, isTorrentName, mediaTypeOf } from "./media_names.ts";
 import { saveNewFile } from "./new_file.ts";
 import type { Places } from "./places.ts";
 
@@ -27,12 +27,7 @@ export function createFolderChooserHandlers(
   const check = async (path: string) => {
     const start = (await starts()).find((folder) => pathBelow(folder, path) !== null);
     if (start === undefined) throw forbidden();
-    if (
-      pathBelow(start, path)!
-        .split(sep)
-        .some((part) => part.startsWith("."))
-    )
-      throw forbidden();
+    if (pathBelow(start, path)!.split(sep).some(isHiddenName)) throw forbidden();
     await checkBelow(start, path);
     return start;
   };
@@ -61,7 +56,7 @@ export function createFolderChooserHandlers(
       }
       const isWanted = (name: string) => (show === "media" ? mediaTypeOf(name) !== null : isTorrentName(name));
       const entries = (await readdir(folder, { withFileTypes: true }))
-        .filter((entry) => !entry.name.startsWith("."))
+        .filter((entry) => !isHiddenName(entry.name))
         .filter((entry) => entry.isDirectory() || (show !== "folders" && entry.isFile() && isWanted(entry.name)))
         .map((entry) => ({ path: join(folder, entry.name), name: entry.name, isFolder: entry.isDirectory() }))
         .sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || a.name.localeCompare(b.name));
@@ -111,7 +106,9 @@ export function createFolderChooserHandlers(
   };
 }
 
+/** Some of them may not exist. */
 async function connectedDrives(): Promise<string[]> {
+  if (process.platform === "win32") return [..."CDEFGHIJKLMNOPQRSTUVWXYZAB"].map((letter) => `${letter}:\\`);
   const parents =
     process.platform === "darwin" ? ["/Volumes"] : [`/run/media/${userInfo().username}`, "/media", "/mnt"];
   const drives = await Promise.all(

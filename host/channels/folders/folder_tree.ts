@@ -4,6 +4,7 @@ import { join, relative, sep } from "node:path";
 import { setImmediate } from "node:timers/promises";
 import type { SubtitleFile } from "../../../src/shared/channels/folders.ts";
 import { subtitlesBeside } from "../../../src/shared/subtitles/files/subtitles_beside.ts";
+import { isHiddenName } from "./media_names.ts";
 
 /** A film may lie among everything that its user ever downloaded. */
 const mostFoldersOfFilm = 200;
@@ -31,7 +32,7 @@ export async function* filesBelow(folder: string, mostFolders = 100_000): AsyncG
       if (status) yield { path: join(parent, name), name, size: status.size, modifiedMs: Math.round(status.mtimeMs) };
     }
     for (const entry of entries) {
-      if (entry.isDirectory() && !entry.name.startsWith(".")) folders.push(join(parent, entry.name));
+      if (entry.isDirectory() && !isHiddenName(entry.name)) folders.push(join(parent, entry.name));
     }
   }
 }

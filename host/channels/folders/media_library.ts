@@ -4,7 +4,7 @@ import type { Handlers } from "../../../src/shared/channels/index.ts";
 import type { MediaLibraryCalls, MediaLibraryEntry } from "../../../src/shared/channels/player.ts";
 import { checkBelow, pathOfOutsideName } from "../allowed_paths.ts";
 import { filesBelow, readSubtitles } from "./folder_tree.ts";
-import { isUnfinishedName, mediaTypeOf } from "./media_names.ts";
+import { isHiddenName, isUnfinishedName, mediaTypeOf } from "./media_names.ts";
 import { saveNewFile } from "./new_file.ts";
 import type { Places } from "./places.ts";
 
@@ -17,7 +17,7 @@ export function createMediaLibraryHandlers(places: Places): Handlers<MediaLibrar
         let folder = { path: "", uri: "", relativePath: "" };
         for await (const file of filesBelow(grant.path)) {
           const type = mediaTypeOf(file.name);
-          if (!type || file.name.startsWith(".") || isUnfinishedName(file.name) || found.has(file.path)) continue;
+          if (!type || isHiddenName(file.name) || isUnfinishedName(file.name) || found.has(file.path)) continue;
           const path = dirname(file.path);
           if (path !== folder.path) {
             const folders = [basename(grant.path), ...relative(grant.path, path).split(sep)];

@@ -43,6 +43,11 @@ export function isTorrentName(name: string): boolean {
   return extensionOf(name) === "torrent";
 }
 
+/** What systems don't show: on drives of Windows also deleted files, and the system's own. */
+export function isHiddenName(name: string): boolean {
+  return /^(\.|(\$recycle\.bin|system volume information)$)/i.test(name);
+}
+
 /** The name that a file carries while its content is still coming: "Film_incompleted.mkv". */
 export function incompleteName(name: string): string {
   const extension = extname(name);

@@ -1,21 +1,11 @@
 import { createHash } from "node:crypto";
-import {
-  access,
-  constants,
-  mkdir,
-  readdir,
-  readFile,
-  realpath,
-  rename,
-  rm,
-  symlink,
-  writeFile,
-} from "node:fs/promises";
+import { access, constants, mkdir, readdir, readFile, realpath, rm, symlink, writeFile } from "node:fs/promises";
 import { basename, dirname, join, relative } from "node:path";
 import { unzip } from "fflate";
 import type { AppUpdateCalls } from "../../../src/shared/channels/app_update.ts";
 import type { Handlers } from "../../../src/shared/channels/index.ts";
 import { errorText } from "../../../src/shared/log.ts";
+import { moveFile } from "../../storage/move_file.ts";
 import { replaceFile, unfinishedName } from "../../storage/replace_file.ts";
 import { pathOfOutsideName, type ResolvePath } from "../allowed_paths.ts";
 import type { ChannelOptions } from "../channel_options.ts";
@@ -101,7 +91,7 @@ async function unpack(archive: Uint8Array, target: string): Promise<void> {
   }
   await linkPackages(unfinished, dirname(target));
   await rm(target, { recursive: true, force: true });
-  await rename(unfinished, target);
+  await moveFile(unfinished, target);
 }
 
 /** A version that needs the same packages as this one doesn't fetch them again. */

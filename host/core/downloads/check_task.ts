@@ -1,4 +1,4 @@
-import { basename, dirname, join, resolve } from "node:path";
+import { basename, dirname, join, resolve, sep } from "node:path";
 import { DownloadFault } from "../../../src/shared/downloads/download_faults.ts";
 import type { NativeMediaDownloadTask } from "../../../src/shared/downloads/download_task.ts";
 import { checkBelow, pathBelow } from "../../channels/allowed_paths.ts";
@@ -17,8 +17,10 @@ export async function checkTask(task: NativeMediaDownloadTask, root: string): Pr
   const folder = join(root, taskId);
   const paths = resources.map(({ path }) => path);
   for (const path of [outputPath, ...paths]) {
-    const isInside = path === resolve(path) && (pathBelow(folder, path) ?? "") !== "" && !reserved.test(basename(path));
-    if (!isInside) throw new DownloadFault("bad_plan", "a file lies outside the folder of the download");
+    // The application joins paths with "/" everywhere.
+    const isPlain = path.replaceAll("/", sep) === resolve(path);
+    if (!isPlain || !pathBelow(folder, path) || reserved.test(basename(path)))
+      throw new DownloadFault("bad_plan", "a file lies outside the folder of the download");
     await checkBelow(dirname(root), path).catch(() => {
       throw new DownloadFault("bad_plan", "a link leads out of the folder of the download");
     });

@@ -1,9 +1,10 @@
-import { mkdirSync, renameSync } from "node:fs";
+import { mkdirSync } from "node:fs";
 import { dirname } from "node:path";
 import { DownloadFault } from "../../../src/shared/downloads/download_faults.ts";
 import type { NativeMediaDownloadTask } from "../../../src/shared/downloads/download_task.ts";
 import { OriginConnections } from "../../media/relay/origin_request.ts";
 import { endWhenTooLarge } from "../../memory_limit.ts";
+import { moveFile } from "../../storage/move_file.ts";
 import type { DownloadReport, FromDownload, ToDownload } from "./messages.ts";
 import { ResourceDownload } from "./resource_download.ts";
 
@@ -65,7 +66,7 @@ async function download(task: NativeMediaDownloadTask): Promise<void> {
   await mergeResources(parts, merged, (downloadedBytes, totalBytes) =>
     report("muxing", { downloadedBytes, totalBytes }),
   );
-  renameSync(merged, task.outputPath);
+  await moveFile(merged, task.outputPath);
 }
 
 function expectedBytes(task: NativeMediaDownloadTask, resources: readonly ResourceDownload[]): number {

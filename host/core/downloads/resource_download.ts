@@ -1,10 +1,11 @@
-import { closeSync, openSync, readFileSync, readSync, renameSync, rmSync, truncateSync } from "node:fs";
+import { closeSync, openSync, readFileSync, readSync, rmSync, truncateSync } from "node:fs";
 import { readdir } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { DownloadFault, type DownloadFaultCode } from "../../../src/shared/downloads/download_faults.ts";
 import type { MediaDownloadResource } from "../../../src/shared/downloads/download_task.ts";
 import { joinSubtitles } from "../../../src/shared/subtitles/join_subtitles.ts";
+import { moveFile } from "../../storage/move_file.ts";
 import { replaceFile } from "../../storage/replace_file.ts";
 import { fetchPiece, measureFile, type Origin, PassingTrouble, sizeOf, writeWhole } from "./fetch_piece.ts";
 import { fingerprintOf, type Piece, piecesOf, splitPiece } from "./pieces.ts";
@@ -37,6 +38,7 @@ export class ResourceDownload {
   /** Pieces that are there whole, joined or not. */
   readonly #fetched = new Set<number>();
   #fetchedBytes = 0;
+  #joining: Promise<void> = Promise.resolve();
   #workers = connections;
 
   constructor(resource: MediaDownloadResource, options: ResourceDownloadOptions) {
@@ -103,7 +105,8 @@ export class ResourceDownload {
         const { value: piece, done } = waiting.next();
         if (done) return;
         if (!this.#fetched.has(piece)) await this.#fetch(piece, failed.signal);
-        this.#joinWhatFollows();
+        this.#joining = this.#joining.then(() => this.#joinWhatFollows());
+        await this.#joining;
       }
     };
     const all = Array.from({ length: connections }, (_, worker) =>
@@ -115,7 +118,7 @@ export class ResourceDownload {
     await Promise.all(all);
     const { path, role } = this.resource;
     const text = role === "subtitle" && this.#pieces.length > 1 ? joinSubtitles(this.#joinedTexts()) : null;
-    if (text === null) renameSync(this.#joinedPath, path);
+    if (text === null) await moveFile(this.#joinedPath, path);
     else {
       await replaceFile(path, text, false);
       rmSync(this.#joinedPath);
@@ -204,7 +207,7 @@ export class ResourceDownload {
       throw error;
     });
     if (failed.aborted) return;
-    renameSync(path, this.#pathOf(piece, true));
+    await moveFile(path, this.#pathOf(piece, true));
     this.#fetched.add(piece);
     this.#fetchedBytes += sizeOf(this.#pathOf(piece, true));
   }
@@ -237,12 +240,12 @@ export class ResourceDownload {
   }
 
   /** Moves the pieces to the end of the file whose turn it is. */
-  #joinWhatFollows(): void {
+  async #joinWhatFollows(): Promise<void> {
     for (let next = this.#log.joined.length; this.#fetched.has(next); next++) {
       const path = this.#pathOf(next, true);
       const length = this.#log.joined.at(-1) ?? 0;
       const added = sizeOf(path);
-      if (length === 0) renameSync(path, this.#joinedPath);
+      if (length === 0) await moveFile(path, this.#joinedPath);
       else append(path, this.#joinedPath, length);
       this.#log.addJoined(length + added);
       rmSync(path, { force: true });

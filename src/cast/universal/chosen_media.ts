@@ -1,3 +1,4 @@
+import { fileAddress } from "../../shared/file_address.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { type CastDevice, requiresAirPlay2Transport, undeclaredCapabilities } from "../models/cast_device.ts";
 import type { CastGatewaySession } from "../models/cast_gateway_session.ts";
@@ -47,7 +48,7 @@ async function chooseForProducer(
 
 function localAddress(path: string): string {
   if (/^[a-z][a-z0-9+.-]+:/i.test(path)) return path;
-  return `file://${path.split("/").map(encodeURIComponent).join("/")}`;
+  return fileAddress(path);
 }
 
 /** Has the gateway serve this device. */

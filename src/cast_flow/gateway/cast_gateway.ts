@@ -12,11 +12,11 @@ import {
   sharedManifests,
 } from "../../downloads/engine/analysis/shared_manifest_cache.ts";
 import { toBase64 } from "../../shared/bytes/base64.ts";
+import { pathOfFileAddress } from "../../shared/file_address.ts";
 import { isJsonObject, type JsonObject, parseJsonOrNull } from "../../shared/json/ordered_json.ts";
 import { listOrEmpty, objectOrEmpty, textOr } from "../../shared/json/value_or_default.ts";
 import { log } from "../../shared/log.ts";
 import type { FromCore } from "../../shared/messages/index.ts";
-import { subtitleFileForUri } from "../../shared/subtitles/files/subtitle_file_names.ts";
 import { webAddress } from "../../shared/web_address.ts";
 import { pick } from "../../ui_kit/index.ts";
 import { isHlsRequest } from "../media/mime_types.ts";
@@ -237,7 +237,7 @@ export class CastGateway implements CastSenderGateway {
   async #localSubtitles(tracks: readonly CastSubtitleTrack[], leases: string[]): Promise<Record<string, string>> {
     const resources: Record<string, string> = {};
     for (const [index, { url }] of tracks.entries()) {
-      if (!webAddress(url)) resources[`subtitle-${index}`] = await leaseLocalFile(subtitleFileForUri(url), leases);
+      if (!webAddress(url)) resources[`subtitle-${index}`] = await leaseLocalFile(pathOfFileAddress(url), leases);
     }
     return resources;
   }

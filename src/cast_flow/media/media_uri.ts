@@ -1,4 +1,4 @@
-import { fileAddress } from "../../player_kit/sources/source_kinds.ts";
+import { fileAddress } from "../../shared/file_address.ts";
 
 const readableSchemes = ["http:", "https:", "file:", "content:"];
 

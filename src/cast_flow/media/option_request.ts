@@ -1,9 +1,9 @@
 import { type CastHttpMode, type CastMediaRequest, requiresGateway } from "../../cast/models/cast_media_request.ts";
 import type { InfoMedia } from "../../content_engine/options/info_media.ts";
 import type { SourceRenewalService } from "../../content_engine/sources/source_renewal.ts";
+import { pathOfFileAddress } from "../../shared/file_address.ts";
 import { fnv1a64Hex } from "../../shared/fnv_hash.ts";
 import { dashType, hlsType } from "../../shared/playlist_types.ts";
-import { subtitleFileForUri } from "../../shared/subtitles/files/subtitle_file_names.ts";
 import { isServedHere, parseMediaUri } from "./media_uri.ts";
 import { mimeTypeForOption } from "./mime_types.ts";
 import { castSubtitlesFromOption } from "./subtitle_tracks.ts";
@@ -71,7 +71,7 @@ export function buildCastRequest(
     subtitle: option.subtitle,
     kind,
     url: isFile ? null : (uri?.href ?? null),
-    localPath: isFile ? subtitleFileForUri(source) : null,
+    localPath: isFile ? pathOfFileAddress(source) : null,
     mimeType,
     streamFormat: option.videoFormat ?? option.videoExtension,
     headers,

@@ -1,6 +1,6 @@
 import type { CastSubtitleTrack } from "../../cast/models/cast_media_request.ts";
 import type { InfoMedia } from "../../content_engine/options/info_media.ts";
-import { fileAddress } from "../../player_kit/sources/source_kinds.ts";
+import { fileAddress } from "../../shared/file_address.ts";
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
 import { subtitleFileExtension, subtitleMimeTypeFor } from "../../shared/subtitles/files/subtitle_file_names.ts";
 import type { TarvixTorrentSubtitle } from "../../shared/torrent_status.ts";

@@ -1,9 +1,9 @@
 import type { CastSubtitleTrack } from "../../cast/models/cast_media_request.ts";
 import { platform } from "../../platform/index.ts";
-import { fileAddress } from "../../player_kit/sources/source_kinds.ts";
 import { downloadSubtitleFile, readSubtitleFileBytes } from "../../player_kit/subtitles/import/import_subtitles.ts";
 import { readSubtitleFile } from "../../player_kit/subtitles/read_subtitle_file.ts";
 import { translationLanguageNames } from "../../player_kit/subtitles/translation/translation_languages.ts";
+import { fileAddress } from "../../shared/file_address.ts";
 import {
   isSubtitleFileName,
   subtitleFileExtension,

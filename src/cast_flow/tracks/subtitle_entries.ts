@@ -1,7 +1,7 @@
 import type { CastSubtitleTrack } from "../../cast/models/cast_media_request.ts";
 import type { CastGatewayTrack } from "../../cast/models/cast_services.ts";
-import { fileAddress } from "../../player_kit/sources/source_kinds.ts";
 import { findOrNull } from "../../services/registry.ts";
+import { fileAddress } from "../../shared/file_address.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { subtitleMimeTypeFor } from "../../shared/subtitles/files/subtitle_file_names.ts";
 import { type CastSubtitleFile, castSubtitleFileName, loadCastSubtitleText } from "../subtitles/subtitle_files.ts";

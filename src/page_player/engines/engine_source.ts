@@ -1,6 +1,6 @@
 import type { TarvixVolumeBoost } from "../../player_kit/sources/data_source.ts";
 import type { TarvixVideoFormat } from "../../player_kit/sources/source_kinds.ts";
-import { fileAddress } from "../../player_kit/sources/source_kinds.ts";
+import { fileAddress } from "../../shared/file_address.ts";
 import {
   defaultNativeViewConfiguration,
   type TarvixNativeViewConfiguration,

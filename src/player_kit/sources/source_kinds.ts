@@ -34,14 +34,3 @@ export function fileNameOfPlace(place: string): string {
   const name = place.split(/[\\/]/).at(-1)!;
   return place.startsWith("content://") ? percentDecoded(name) : name;
 }
-
-/** Of a file's path, also on Windows. */
-export function fileAddress(path: string): string {
-  const plain = path.replaceAll("\\", "/");
-  const absolute = plain.startsWith("/") ? plain : `/${plain}`;
-  return `file://${absolute
-    .split("/")
-    .map(encodeURIComponent)
-    .join("/")
-    .replace(/^\/([a-z])%3A\//i, "/$1:/")}`;
-}

@@ -1,5 +1,5 @@
 import { platform } from "../../platform/index.ts";
-import { subtitleFileForUri } from "../../shared/subtitles/files/subtitle_file_names.ts";
+import { pathOfFileAddress } from "../../shared/file_address.ts";
 import { ExplainedError, pick } from "../../ui_kit/index.ts";
 
 const namedHost = /^(www\.[^\s/]+|([\p{L}\d-]+\.)+\p{L}{2,}[/?])/iu;
@@ -14,7 +14,7 @@ export function completeAddress(text: string): string {
 
 /** Fails, in words for the user, unless a file lies there that the application may open. `browse`: what lets it. */
 export async function checkTypedFile(place: string, browse: string): Promise<void> {
-  const path = subtitleFileForUri(place);
+  const path = pathOfFileAddress(place);
   if (!/^(\/|\\\\|[a-z]:[\\/]|content:)/i.test(path)) {
     throw new ExplainedError(
       pick(

@@ -1,6 +1,6 @@
 import { platform } from "../../platform/index.ts";
+import { pathOfFileAddress } from "../../shared/file_address.ts";
 import { decodeSubtitleBytes } from "../../shared/subtitles/decode_subtitle_bytes.ts";
-import { subtitleFileForUri } from "../../shared/subtitles/files/subtitle_file_names.ts";
 import { webAddress } from "../../shared/web_address.ts";
 import { downloadSubtitle, largestDownload } from "./download_subtitle.ts";
 
@@ -12,7 +12,7 @@ export async function readSubtitleFile(
   const address = webAddress(location);
   if (address) return decodeSubtitleBytes((await downloadSubtitle(address.href, headers)).bytes);
   const { files } = platform();
-  const path = subtitleFileForUri(location);
+  const path = pathOfFileAddress(location);
   const status = await files.status(path);
   if (status === null) return null;
   if (status.size > largestDownload) throw new Error("The file is too long for a subtitle");

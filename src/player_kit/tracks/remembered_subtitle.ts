@@ -1,6 +1,6 @@
+import { pathOfFileAddress } from "../../shared/file_address.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { RememberedSource } from "../../shared/native_player.ts";
-import { subtitleFileForUri } from "../../shared/subtitles/files/subtitle_file_names.ts";
 import {
   type LastSubtitleChoice,
   readLastSubtitleChoice,
@@ -97,7 +97,7 @@ function isNamed(name: string | null, url: string | null): (source: TarvixSubtit
 }
 
 function isSamePlace(a: string | undefined, b: string | null): boolean {
-  return !!a && !!b && subtitleFileForUri(a) === subtitleFileForUri(b);
+  return !!a && !!b && pathOfFileAddress(a) === pathOfFileAddress(b);
 }
 
 /** A translation of something that belongs to no title lies in a file of its own. */

@@ -1,7 +1,7 @@
 import type { TarvixDataSource } from "../../player_kit/sources/data_source.ts";
-import { fileAddress } from "../../player_kit/sources/source_kinds.ts";
 import type { TarvixSubtitlesSource } from "../../player_kit/sources/subtitle_source.ts";
 import { findOrNull } from "../../services/registry.ts";
+import { fileAddress } from "../../shared/file_address.ts";
 import type {
   NativeBufferConfig,
   NativePlayerLaunch,

@@ -1,9 +1,9 @@
 import { UnusableSource } from "../../content_engine/sources/media_probe.ts";
 import type { TarvixDataSource } from "../../player_kit/sources/data_source.ts";
-import { fileAddress } from "../../player_kit/sources/source_kinds.ts";
 import { openTorrentStream } from "../../player_kit/torrents/open_torrent_stream.ts";
 import { magnetFailureText, storageFaultText } from "../../player_kit/torrents/torrent_failure.ts";
 import { torrentStreams } from "../../player_kit/torrents/torrent_streams.ts";
+import { fileAddress } from "../../shared/file_address.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { NativeSubtitleEntry } from "../../shared/native_player.ts";
 import {

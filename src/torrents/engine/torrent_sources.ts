@@ -1,5 +1,6 @@
 import { PlatformError, platform } from "../../platform/index.ts";
 import { digestOf } from "../../shared/bytes/digest_of.ts";
+import { pathOfFileAddress } from "../../shared/file_address.ts";
 import { log } from "../../shared/log.ts";
 import { noTorrentPeers, type TarvixTorrentProgress } from "../../shared/torrent_status.ts";
 import { findInfoSpan, isTorrentFileBytes } from "./bencode.ts";
@@ -27,7 +28,7 @@ export function magnetIdentity(source: string): string | null {
 export async function torrentStorageKey(source: string): Promise<string> {
   const identity = magnetIdentity(source);
   if (identity) return identity;
-  const path = pathOf(source);
+  const path = pathOfFileAddress(source);
   const { files } = platform();
   // What is no path at all is refused.
   const status = await files.status(path).catch(() => null);
@@ -116,9 +117,4 @@ export async function buildMagnetLink(source: string, displayName: string): Prom
   const query = new URLSearchParams({ xt: `urn:btih:${hash}`, ...(name && { dn: name }) });
   // As most programs write it
   return `magnet:?${query}`.replaceAll("%7E", "~").replaceAll("*", "%2A");
-}
-
-function pathOf(source: string): string {
-  const address = URL.parse(source.trim());
-  return address?.protocol === "file:" ? decodeURIComponent(address.pathname) : source;
 }

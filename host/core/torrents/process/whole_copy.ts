@@ -1,8 +1,9 @@
 import { constants } from "node:fs";
-import { lstat, mkdir, open, rename } from "node:fs/promises";
+import { lstat, mkdir, open } from "node:fs/promises";
 import { dirname } from "node:path";
 import { checkBelow, pathOfOutsideName } from "../../../channels/allowed_paths.ts";
 import { incompleteName } from "../../../channels/folders/media_names.ts";
+import { moveFile } from "../../../storage/move_file.ts";
 import { PieceNotes } from "./piece_notes.ts";
 import { RarelyOpenFile, VanishedFile } from "./rarely_open_file.ts";
 import { partOfPiece, piecesOf, type TorrentContents, type TorrentFile } from "./torrent_contents.ts";
@@ -52,7 +53,7 @@ export class WholeCopy {
     const finished = await open(finalPath, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0)).catch(() => null);
     const foundSize = (await finished?.stat())?.size;
     await finished?.close();
-    if (foundSize === file.length && foundSize > 0) await rename(finalPath, path);
+    if (foundSize === file.length && foundSize > 0) await moveFile(finalPath, path);
     await (await open(path, flags | constants.O_CREAT, 0o644)).close();
     const opened = new RarelyOpenFile(path, flags);
     const { size } = await lstat(path);
@@ -139,7 +140,7 @@ export class WholeCopy {
       await this.flush();
       // Open, so that nobody looks for it under its old name
       await this.#opened.use(async () => {
-        if (this.path !== this.#finalPath) await rename(this.path, this.#finalPath);
+        if (this.path !== this.#finalPath) await moveFile(this.path, this.#finalPath);
         this.#opened.path = this.#finalPath;
       });
       await this.#notes.delete();

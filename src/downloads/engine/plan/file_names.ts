@@ -1,4 +1,4 @@
-import { cleanFileName } from "../../../shared/clean_file_name.ts";
+import { cleanFileName, withoutDeviceName } from "../../../shared/clean_file_name.ts";
 
 const longestName = 100;
 /** Of the 255 that file systems take; some go to the endings. */
@@ -9,7 +9,7 @@ export function sanitizeFileName(text: string): string {
   let cut = cleanFileName(text).slice(0, longestName);
   while (new TextEncoder().encode(cut).length > longestNameBytes || /[\ud800-\udbff]$/.test(cut))
     cut = cut.slice(0, -1);
-  return cut.trimEnd() || "Video";
+  return withoutDeviceName(cut.trimEnd()) || "Video";
 }
 
 /** Of a film's file, without its extension: the title of a link often has one already. */

@@ -7,8 +7,9 @@ import {
 import { isTorrent, type TarvixDataSource } from "../../../player_kit/sources/data_source.ts";
 import { torrentStreams } from "../../../player_kit/torrents/torrent_streams.ts";
 import { cleanFileName } from "../../../shared/clean_file_name.ts";
+import { pathOfFileAddress } from "../../../shared/file_address.ts";
 import { errorText, log } from "../../../shared/log.ts";
-import { subtitleFileForUri, withoutSubtitleExtension } from "../../../shared/subtitles/files/subtitle_file_names.ts";
+import { withoutSubtitleExtension } from "../../../shared/subtitles/files/subtitle_file_names.ts";
 
 /** A folder of downloads, and the one in it that belongs to a medium. */
 interface SubtitleFolder {
@@ -47,7 +48,7 @@ async function writeSubtitleNextToMedia(text: string, fileName: string, media: s
     const place = { mediaUri: location, fileName, content: text };
     return platform().channel(channelNames.player).invoke("saveSubtitleBesideMedia", place);
   }
-  const path = subtitleFileForUri(location);
+  const path = pathOfFileAddress(location);
   if (path === "" || (await platform().files.status(path))?.kind !== "file") return null;
   const folder = path.slice(0, Math.max(path.lastIndexOf("/"), path.lastIndexOf("\\")));
   return saveUnderFreeName(plainPlace(folder, text), fileName.replaceAll("\\", "/"), text);

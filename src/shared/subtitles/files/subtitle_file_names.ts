@@ -29,10 +29,3 @@ export function fileBaseName(path: string, otherwise: string): string {
 export function subtitleMimeTypeFor(name: string): "text/x-ssa" | "text/vtt" {
   return /\.(ass|ssa)$/i.test(name) ? "text/x-ssa" : "text/vtt";
 }
-
-/** The path that a "file:" address stands for; anything else stays as it is. */
-export function subtitleFileForUri(uri: string): string {
-  if (!/^file:/i.test(uri)) return uri;
-  const path = decodeURIComponent(new URL(uri).pathname);
-  return /^\/[a-z]:\//i.test(path) ? path.slice(1) : path;
-}

@@ -1,7 +1,7 @@
 import type { CastSubtitleTrack } from "../../../cast/models/cast_media_request.ts";
 import { writeCastSubtitle } from "../../../cast_flow/subtitles/subtitle_files.ts";
-import { fileAddress } from "../../../player_kit/sources/source_kinds.ts";
 import type { TarvixSubtitlesSource } from "../../../player_kit/sources/subtitle_source.ts";
+import { fileAddress } from "../../../shared/file_address.ts";
 import {
   isSubtitleFileName,
   subtitleFileExtension,
