@@ -54,7 +54,7 @@ test("a film in an approved folder appears with its picture, plays with the subt
     });
   await player(app.page).locator("time", { hasText: "1:05" }).waitFor();
   await player(app.page).getByRole("button", { name: "Volver" }).click();
-  await app.page.locator("iframe.native-player").waitFor({ state: "detached" });
+  await app.page.locator("iframe.native-player").waitFor({ state: "hidden" });
 
   await app.restartHost();
   await app.reopenPage();
@@ -93,7 +93,7 @@ test("what has an address or lies on the device is opened from the downloads: pl
     await expect.poll(() => place(page)).toBeGreaterThan(0);
     if (choose === file) await player(page).locator(".subtitles__lines", { hasText: "En la cumbre" }).waitFor();
     await page.goBack();
-    await page.locator("iframe.native-player").waitFor({ state: "detached" });
+    await page.locator("iframe.native-player").waitFor({ state: "hidden" });
   }
   await open(file, "Descargar");
   await page.getByText("El archivo ya está guardado en el dispositivo.").waitFor();

@@ -44,7 +44,7 @@ test("a film plays with picture and sound; left at 1:05, it goes on from 1:00 af
   });
   await player.locator("time", { hasText: "1:05" }).waitFor();
   await player.getByRole("button", { name: "Volver" }).click();
-  await app.page.locator("iframe.native-player").waitFor({ state: "detached" });
+  await app.page.locator("iframe.native-player").waitFor({ state: "hidden" });
   await app.page.goBack();
   await inFront(app.page).locator(".poster-card[data-key]").first().waitFor();
 
@@ -86,7 +86,7 @@ test("a film goes on where it was after a reload, and after a source that is a w
   await page.goBack();
   await player.locator(".panel").waitFor({ state: "detached" });
   await page.goBack();
-  await page.locator("iframe.native-player").waitFor({ state: "detached" });
+  await page.locator("iframe.native-player").waitFor({ state: "hidden" });
   await inFront(page).locator(".details-primary-action").waitFor();
   await app.close();
 });
@@ -126,7 +126,7 @@ test("the next episode follows at the same speed, and each keeps its own place; 
   await page.goBack();
   await page.getByRole("button", { name: "Sí, salir" }).click();
   await page.getByRole("heading", { name: "Lumora se ha cerrado" }).waitFor();
-  await page.locator("iframe.native-player").waitFor({ state: "detached" });
+  await page.locator("iframe.native-player").waitFor({ state: "hidden" });
   await app.close();
 });
 
@@ -270,7 +270,7 @@ test("on a TV the remote's keys alone lead everywhere, and back out step by step
   await page.keyboard.press("Escape");
   await view.and(player.locator(":not([data-bars])")).waitFor();
   await page.keyboard.press("Escape");
-  await page.locator("iframe.native-player").waitFor({ state: "detached" });
+  await page.locator("iframe.native-player").waitFor({ state: "hidden" });
   await page.locator(".title-details-screen [data-key=play]").waitFor();
   await app.close();
 });
@@ -348,7 +348,7 @@ test("its channel: another medium without reopening, the mini window, the applic
   await player.getByRole("button", { name: "Reintentar" }).waitFor();
   await call("close");
   await hear("closed");
-  expect(await frame.count()).toBe(0);
+  expect(await frame.isVisible()).toBe(false);
   app.errors.length = 0;
   await app.close();
 });

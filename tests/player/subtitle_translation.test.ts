@@ -57,7 +57,7 @@ test("a subtitle is translated while its film plays, shows at once, and is offer
 
   await page.mouse.move(200, 300);
   await player.getByRole("button", { name: "Volver" }).click();
-  await page.locator("iframe.native-player").waitFor({ state: "detached" });
+  await page.locator("iframe.native-player").waitFor({ state: "hidden" });
   await play();
   await (await openSubtitles()).getByText("(traducido)").click();
   await player.locator(".subtitles__lines p", { hasText: "[en]" }).waitFor();

@@ -48,7 +48,7 @@ async function fetchInto(path: string, { client, apk, signal, onProgress }: Omit
   let waiting: Uint8Array[] = [];
   let size = 0;
   const write = async () => {
-    await files.append(path, await new Blob(waiting as Uint8Array<ArrayBuffer>[]).bytes());
+    await files.append(path, new Uint8Array(await new Blob(waiting as Uint8Array<ArrayBuffer>[]).arrayBuffer()));
     [waiting, size] = [[], 0];
   };
   for await (const piece of body) {

@@ -23,7 +23,7 @@ const fullMs = 1000;
 export class ConvertedPresentation implements Presentation {
   readonly stream = null;
   readonly #options: ConvertedOptions;
-  readonly #source = new MediaSource();
+  readonly #source = createMediaSource();
   readonly #closed = new AbortController();
   /** Of the stream that is being read. */
   #reading = new AbortController();
@@ -51,6 +51,8 @@ export class ConvertedPresentation implements Presentation {
     signal.addEventListener("abort", () => reject(new Superseded()));
     video.addEventListener("error", () => this.#break(new MediaError("damaged")), { signal });
 
+    // A managed source opens only where the film can't be sent on to another screen
+    video.disableRemotePlayback = true;
     const address = URL.createObjectURL(this.#source);
     const opened = new Promise((resolve) => this.#source.addEventListener("sourceopen", resolve, { once: true }));
     video.src = address;
@@ -68,6 +70,7 @@ export class ConvertedPresentation implements Presentation {
     this.#closed.abort();
     this.#reading.abort();
     this.#options.video.removeAttribute("src");
+    this.#options.video.disableRemotePlayback = false;
     this.#options.video.load();
   }
 
@@ -184,6 +187,12 @@ export class ConvertedPresentation implements Presentation {
       signal.addEventListener("abort", end, { signal: heard.signal });
     });
   }
+}
+
+/** iPhones have only the managed one. */
+function createMediaSource(): MediaSource {
+  const { ManagedMediaSource } = globalThis as { ManagedMediaSource?: typeof MediaSource };
+  return new (globalThis.MediaSource ?? ManagedMediaSource)();
 }
 
 function settled(buffer: SourceBuffer): Promise<void> {

@@ -46,9 +46,8 @@ export class FilePresentation implements Presentation {
       { signal, once: true },
     );
     this.#video.preload = "auto";
-    this.#video.src = this.#address;
-    // Before the metadata is there this sets where playback begins, so that nothing is fetched in vain
-    if (startMs > 0) this.#video.currentTime = startMs / 1000;
+    // In the address, so that nothing is fetched in vain; some browsers forget a place that is set before the metadata is there
+    this.#video.src = startMs > 0 ? `${this.#address}#t=${startMs / 1000}` : this.#address;
     return promise;
   }
 

@@ -7,10 +7,12 @@ import { readSafeArea } from "./safe_area.ts";
 
 export type FramePlace = "gone" | "full" | "mini" | "behind";
 
-/** The player's own document, above everything that the application shows. */
+/**
+ * The player's own document, above everything that the application shows. It stays for the page's life, unseen between two
+ * films: some browsers never again play a video whose document went away.
+ */
 export class PlayerFrame {
   readonly #frame = document.createElement("iframe");
-  readonly #closed = new AbortController();
   #place: FramePlace = "gone";
   #mini: Box | null = null;
   /** The page that the mini window was placed in. */
@@ -34,15 +36,12 @@ export class PlayerFrame {
     this.document.open();
     this.document.write("<!doctype html><html><head></head><body></body></html>");
     this.document.close();
-    this.document.documentElement.lang = document.documentElement.lang;
     const style = this.document.createElement("style");
     style.textContent = styles;
     this.document.head.append(style);
-    const { signal } = this.#closed;
-    addEventListener("resize", () => this.#arrange(), { signal });
+    addEventListener("resize", () => this.#arrange());
     // What enters the top layer later lies above what was there
-    document.addEventListener("fullscreenchange", () => this.#rise(), { signal });
-    this.#arrange();
+    document.addEventListener("fullscreenchange", () => this.#rise());
   }
 
   get window(): Window {
@@ -59,7 +58,9 @@ export class PlayerFrame {
     this.document.title = title;
   }
 
-  draw(view: ComponentChildren): void {
+  open(view: ComponentChildren): void {
+    this.document.documentElement.lang = document.documentElement.lang;
+    this.#arrange();
     render(view, this.document.body);
   }
 
@@ -133,9 +134,10 @@ export class PlayerFrame {
 
   close(): void {
     this.show("gone");
-    this.#closed.abort();
     render(null, this.document.body);
-    this.#frame.remove();
+    this.title = "";
+    this.#mini = this.#left = null;
+    this.#ratio = 16 / 9;
   }
 
   #arrange(): void {

@@ -8,7 +8,9 @@ import { type FramePlace, PlayerFrame } from "./player_frame.ts";
 export class PlayerWindow {
   readonly #place = signal<FramePlace>("gone");
   readonly #onMini: (isMini: boolean) => void;
+  /** Made for the first film. */
   #frame: PlayerFrame | null = null;
+  #isOpen = false;
   #keepClear: readonly Area[] = [];
 
   readonly place: ReadonlySignal<FramePlace> = this.#place;
@@ -19,19 +21,19 @@ export class PlayerWindow {
   }
 
   get isOpen(): boolean {
-    return this.#frame !== null;
+    return this.#isOpen;
   }
 
   open(draw: (frameWindow: Window) => VNode): void {
-    this.#frame = new PlayerFrame();
-    this.#frame.draw(draw(this.#frame.window));
+    this.#isOpen = true;
+    this.#frame ??= new PlayerFrame();
+    this.#frame.open(draw(this.#frame.window));
   }
 
   close(): void {
-    const frame = this.#frame;
-    this.#frame = null;
+    this.#isOpen = false;
     this.show("gone");
-    frame?.close();
+    this.#frame?.close();
   }
 
   show(place: FramePlace): void {

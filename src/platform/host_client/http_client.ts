@@ -1,6 +1,7 @@
 import { ConnectionLostError, PlatformError } from "../../shared/host_protocol/index.ts";
 import type { RelayedHead, RelayedRequest } from "../../shared/http_relay.ts";
 import type { HttpAnswer, HttpClient, HttpRequest } from "../http.ts";
+import { readStream } from "./read_stream.ts";
 
 /** Carries out one request. The signal ends it at any time, also while the body is read. */
 export type HttpTransport = (
@@ -47,7 +48,7 @@ function streamOf(
   const total = Number.isSafeInteger(length) ? length : null;
   const iterator = parts[Symbol.asyncIterator]();
   let received = 0;
-  return new ReadableStream<Uint8Array>(
+  const stream = new ReadableStream<Uint8Array>(
     {
       async pull(controller) {
         try {
@@ -68,6 +69,10 @@ function streamOf(
     },
     { highWaterMark: 0 },
   );
+  if (!(Symbol.asyncIterator in stream)) {
+    Object.defineProperty(stream, Symbol.asyncIterator, { value: () => readStream(stream) });
+  }
+  return stream;
 }
 
 function answerOf(head: RelayedHead, body: ReadableStream<Uint8Array>): HttpAnswer {

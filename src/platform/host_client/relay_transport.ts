@@ -1,6 +1,7 @@
 import { ConnectionLostError, PlatformError } from "../../shared/host_protocol/index.ts";
 import { decodeRelayedParts, encodeRelayedRequest, httpRelayPath } from "../../shared/http_relay.ts";
 import type { HttpTransport } from "./http_client.ts";
+import { readStream } from "./read_stream.ts";
 
 /** Has the host make the requests. `origin` is the host's own, without a slash at the end; `headers` let the page in. */
 export function createRelayTransport(origin: string, headers: Readonly<Record<string, string>> = {}): HttpTransport {
@@ -29,14 +30,4 @@ async function* readBody(parts: ReturnType<typeof decodeRelayedParts>): AsyncGen
     else if (part.kind === "end") return;
   }
   throw new ConnectionLostError();
-}
-
-/** Not every browser can iterate over a stream. */
-async function* readStream(stream: ReadableStream<Uint8Array>): AsyncGenerator<Uint8Array> {
-  const reader = stream.getReader();
-  try {
-    for (let part = await reader.read(); !part.done; part = await reader.read()) yield part.value;
-  } finally {
-    await reader.cancel().catch(() => {});
-  }
 }
