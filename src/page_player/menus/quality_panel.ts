@@ -4,12 +4,14 @@ import { isTorrent } from "../../player_kit/sources/data_source.ts";
 import { automaticTrack, isAutomaticTrack, type ManifestVideoTrack } from "../../player_kit/sources/film_tracks.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { TarvixController } from "../controller/tarvix_controller.ts";
+import { compareVideoTracks } from "../controller/tracks/quality.ts";
 import { qualityLabelForSize, videoTrackText } from "./quality_texts.ts";
 
 export function showQualityPanel(controller: TarvixController): Promise<void> {
-  const { qualityTracks, selectedVideoTrack, translations } = controller.state;
+  const { qualityTracks, selectedVideoTrack, translations, videoTracks } = controller.state;
   return showChoicePanel(controller, translations.peek().qualityText, () => {
-    const tracks = qualityTracks.value;
+    const tracks =
+      qualityTracks.value.length > 0 ? qualityTracks.value : videoTracks.value.toSorted(compareVideoTracks);
     if (tracks.length === 0) return [torrentQuality(controller) ?? videoChoice(controller, automaticTrack, true)];
     const selected = selectedVideoTrack.value;
     return tracks.map((track) => videoChoice(controller, track, selected !== null && isSameTrack(track, selected)));

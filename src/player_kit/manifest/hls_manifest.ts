@@ -38,7 +38,7 @@ export async function parseHlsManifest(
   if (previous) remember(address, previous);
   const playlist = readHls(text, address);
   if (playlist.variants.length === 0) return previous ?? { videoTracks: [], subtitles: [], audioTracks: [] };
-  const renditions = playlist.renditions.slice(0, mostTracks);
+  const renditions = eachOnce(playlist.renditions).slice(0, mostTracks);
   const data = {
     videoTracks: videoTracksOf(playlist.variants.slice(0, mostTracks)),
     subtitles: await loadSubtitlePlaylists(renditions, requests),
@@ -48,6 +48,13 @@ export async function parseHlsManifest(
   };
   if (data.videoTracks.length > 1) remember(address, data);
   return data;
+}
+
+/** A stream may have the same sounds and subtitles once for each quality. */
+function eachOnce(renditions: readonly HlsRendition[]): HlsRendition[] {
+  const nameOf = ({ type, name, language, characteristics, isForced }: HlsRendition) =>
+    JSON.stringify([type, name, language, characteristics, isForced]);
+  return [...Map.groupBy(renditions, nameOf).values()].map(([first]) => first!);
 }
 
 function remember(address: string, data: ManifestData): void {

@@ -9,6 +9,7 @@ import { secondsAhead } from "../seconds_ahead.ts";
 import { readClearKeys } from "./clear_keys.ts";
 import { MissingSegments } from "./missing_segments.ts";
 import { relayRequests, type StreamRequests } from "./relayed_requests.ts";
+import { picturesOf, soundsOf } from "./renditions.ts";
 import { errorOfStream } from "./stream_error.ts";
 import { TextCues } from "./text_cues.ts";
 
@@ -99,6 +100,7 @@ export class StreamPresentation implements Presentation, StreamControls {
       player.addEventListener("canupdatestarttime", () => {
         // It would begin at its end, which counts as seen
         if (start !== null && !player.isLive() && start >= player.seekRange().end) player.updateStartTime(0);
+        prepareTexts(player);
       });
       await player.load(address, start, mimeType);
       // The player is ready before the element knows the size of the picture
@@ -131,7 +133,7 @@ export class StreamPresentation implements Presentation, StreamControls {
     );
     const allowed = (track: shaka.extern.Track) =>
       (track.width ?? 0) <= maxWidth! && (track.height ?? 0) <= maxHeight! && track.bandwidth <= maxBandwidth!;
-    const tracks = this.#renditions();
+    const tracks = picturesOf(this.#tracks());
     const playing = tracks.find(({ active }) => active);
     // From here on another rendition may count as the one that plays, though the buffer holds the one before
     player.configure({ abr: { restrictions: { maxWidth, maxHeight, maxBandwidth } } });
@@ -141,19 +143,19 @@ export class StreamPresentation implements Presentation, StreamControls {
   }
 
   qualities(): Quality[] {
-    return this.#renditions().map(({ width, height, bandwidth, active }) => {
+    return picturesOf(this.#tracks()).map(({ width, height, bandwidth, active }) => {
       return { width: width ?? 0, height: height ?? 0, bitrate: bandwidth, playing: active };
     });
   }
 
   audioTracks(): AudioChoice[] {
-    return this.#sounds().map(({ track, active }, index) => {
+    return soundsOf(this.#tracks()).map(({ track, active }, index) => {
       return { index, label: track.label, language: languageOf(track), selected: active };
     });
   }
 
   selectAudio(index: number): void {
-    const sound = this.#sounds()[index];
+    const sound = soundsOf(this.#tracks())[index];
     if (sound && !sound.active) this.#select(sound.track, 0);
   }
 
@@ -176,25 +178,8 @@ export class StreamPresentation implements Presentation, StreamControls {
     this.#player?.configure({ abr: { enabled: true } });
   }
 
-  /** The renditions that carry the sound now playing. */
-  #renditions(): shaka.extern.Track[] {
-    const tracks = this.#player?.getVariantTracks() ?? [];
-    const playing = tracks.find(({ active }) => active);
-    return tracks.filter(({ audioId }) => !playing || audioId === playing.audioId);
-  }
-
-  /** One entry for each sound, with the rendition that goes on with the present picture. */
-  #sounds(): { track: shaka.extern.Track; active: boolean }[] {
-    const tracks = this.#player?.getVariantTracks() ?? [];
-    const playing = tracks.find(({ active }) => active);
-    const sounds = new Map<number, shaka.extern.Track>();
-    for (const track of tracks) {
-      if (track.audioId === null) continue;
-      if (!sounds.has(track.audioId) || track.videoId === playing?.videoId) sounds.set(track.audioId, track);
-    }
-    return [...sounds]
-      .sort(([first], [second]) => first - second)
-      .map(([id, track]) => ({ track, active: id === playing?.audioId }));
+  #tracks(): shaka.extern.Track[] {
+    return this.#player?.getVariantTracks() ?? [];
   }
 
   #texts(): shaka.extern.TextTrack[] {
@@ -215,6 +200,18 @@ export class StreamPresentation implements Presentation, StreamControls {
       drm: drm?.clearKey ? { clearKeys: readClearKeys(drm.clearKey) } : { servers: licences },
     };
   }
+}
+
+/**
+ * The library learns from arriving pictures when the lines of an HLS subtitle are due, but only once it has had a subtitle.
+ * So it gets one before the first picture, and loses it again before anything of it is fetched.
+ */
+function prepareTexts(player: shaka.Player): void {
+  const text = player.getTextTracks().find(({ mimeType }) => !mimeType?.startsWith("application/cea"));
+  if (!text) return;
+  const { language, roles, forced } = text;
+  player.configure({ preferredText: [{ language, role: roles[0] ?? "", forced }] });
+  player.addEventListener("loaded", () => player.selectTextTrack(null), { once: true });
 }
 
 function languageOf({ originalLanguage, language }: { originalLanguage: string | null; language: string }) {

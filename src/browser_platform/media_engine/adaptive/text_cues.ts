@@ -18,9 +18,7 @@ export class TextCues implements shaka.extern.TextDisplayer, CueSource {
   }
 
   append(cues: shaka.text.Cue[]): void {
-    const added = cues.map((cue): SubtitleCue => {
-      return { startMs: cue.startTime * 1000, endMs: cue.endTime * 1000, text: textOf(cue), pictures: [] };
-    });
+    const added = cues.flatMap(linesOf);
     const isNew = (cue: SubtitleCue) =>
       !this.#cues.some(
         (other) => other.startMs === cue.startMs && other.endMs === cue.endMs && other.text === cue.text,
@@ -55,9 +53,31 @@ export class TextCues implements shaka.extern.TextDisplayer, CueSource {
   }
 }
 
-function textOf(cue: shaka.text.Cue): string {
+/** A whole document may come as one cue that holds the others, and parts of a line may have times of their own. */
+function linesOf(cue: shaka.text.Cue): SubtitleCue[] {
+  if (cue.isContainer) return cue.nestedCues.flatMap(linesOf);
+  const changes = new Set(timesIn(cue).filter((time) => time > cue.startTime && time < cue.endTime));
+  const times = [cue.startTime, ...[...changes].sort((a, b) => a - b), cue.endTime];
+  const lines: SubtitleCue[] = [];
+  for (const [place, start] of times.slice(0, -1).entries()) {
+    const [text, endMs] = [textOf(cue, start).trim(), times[place + 1]! * 1000];
+    const before = lines.at(-1);
+    if (text !== "" && before?.text === text && before.endMs === start * 1000)
+      lines[lines.length - 1] = { ...before, endMs };
+    else if (text !== "") lines.push({ startMs: start * 1000, endMs, text, pictures: [] });
+  }
+  return lines;
+}
+
+function timesIn({ nestedCues }: shaka.text.Cue): number[] {
+  return nestedCues.flatMap((cue) => [cue.startTime, cue.endTime, ...timesIn(cue)]);
+}
+
+/** As it is at that time, in seconds. */
+function textOf(cue: shaka.text.Cue, time: number): string {
+  if (cue.startTime > time || cue.endTime <= time) return "";
   if (cue.lineBreak) return "\n";
-  let text = cue.payload + cue.nestedCues.map(textOf).join("");
+  let text = cue.payload + cue.nestedCues.map((part) => textOf(part, time)).join("");
   if (text.trim() === "") return text;
   if (String(cue.fontStyle) === "italic") text = `<i>${text}</i>`;
   return Number(cue.fontWeight) >= 700 ? `<b>${text}</b>` : text;

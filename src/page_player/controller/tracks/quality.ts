@@ -3,7 +3,7 @@ import { automaticTrack, isAutomaticTrack, type ManifestVideoTrack } from "../..
 import type { ControllerState } from "../state/controller_state.ts";
 
 /** The automatic track comes first, then the lowest quality. */
-function compareVideoTracks(a: ManifestVideoTrack, b: ManifestVideoTrack): number {
+export function compareVideoTracks(a: ManifestVideoTrack, b: ManifestVideoTrack): number {
   const [aIsAutomatic, bIsAutomatic] = [isAutomaticTrack(a), isAutomaticTrack(b)];
   if (aIsAutomatic !== bIsAutomatic) return aIsAutomatic ? -1 : 1;
   const [areaOfA, areaOfB] = [a, b].map(({ width, height }) => (width ?? 0) * (height ?? 0)) as [number, number];
