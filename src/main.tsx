@@ -1,3 +1,4 @@
+import "./browser_platform/older_browsers/missing_functions.ts";
 import { render } from "preact";
 import { StartupFailureScreen } from "./app/diagnostics/startup_failure_screen.tsx";
 import { AppRoot } from "./app/root/app_root.tsx";
@@ -11,17 +12,19 @@ import { addNativePlayerChannel } from "./native_player/native_player_channel.ts
 import { Navigator } from "./navigation/navigator.ts";
 import { setPlatform } from "./platform/index.ts";
 import { find, put } from "./services/registry.ts";
+import { ConnectionLostError } from "./shared/host_protocol/index.ts";
 import { setLogSink } from "./shared/log.ts";
 import { resolveAppLocale, setDisplayLayout, setInputMode } from "./ui_kit/index.ts";
 
-const root = document.getElementById("app")!;
+/** Gone when the browser is too old, which the page then says. */
+const root = document.getElementById("app");
 
 // Until the settings can be read.
 document.documentElement.lang = resolveAppLocale(browserLocale());
 
 if (import.meta.env.PROD) setLogSink(null);
 
-async function start(): Promise<void> {
+async function start(root: HTMLElement): Promise<void> {
   const { platform, connection } = await openPagePlatform((error) => reportError(error));
   setPlatform(platform);
   const endPlayer = addNativePlayerChannel(platform);
@@ -48,4 +51,10 @@ async function start(): Promise<void> {
   });
 }
 
-start().catch(() => render(<ConnectionEndScreen end="lost" />, root));
+if (root) {
+  start(root).catch((error) => {
+    const isLost = error instanceof ConnectionLostError;
+    if (!isLost) reportError(error);
+    render(<ConnectionEndScreen end={isLost ? "lost" : "failed"} />, root);
+  });
+}

@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
-import { SteadyWire } from "../shared/host_protocol/index.ts";
+import { ConnectionLostError, SteadyWire } from "../shared/host_protocol/index.ts";
 import { linkCodes } from "../shared/host_protocol/link_codes.ts";
 
 /** "replaced": another page took over. "forgotten": the host doesn't know this page, whose work there has ended. */
@@ -95,7 +95,7 @@ export class SteadyLink {
     this.#drop(linkCodes.givenUp);
     if (!this.#wasOpen) {
       this.close();
-      this.#opened.reject(new Error("Lumora's host does not answer"));
+      this.#opened.reject(new ConnectionLostError());
     } else if (code === linkCodes.replaced || code === linkCodes.forgotten) {
       this.close();
       this.#ended.resolve(code === linkCodes.replaced ? "replaced" : "forgotten");

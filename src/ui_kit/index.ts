@@ -27,7 +27,7 @@ export { moveFocus, startArrowKeys } from "./focus/arrow_keys.ts";
 export { leadFocusInto } from "./focus/first_focus.ts";
 export { FocusNode, useFocusNode } from "./focus/focus_node.ts";
 export { focusTopDialog, keepFocusInside } from "./focus/focus_scopes.ts";
-export { boxOf, focusablesIn } from "./focus/focusables.ts";
+export { boxOf, focusablesIn, isVisible } from "./focus/focusables.ts";
 export { type InputMode, inputMode, setInputMode } from "./focus/input_mode.ts";
 export { arrowDirections, type Direction, nearestBox } from "./focus/nearest_box.ts";
 export { scrollIntoMiddle, scrollSmoothly } from "./focus/scrolling.ts";

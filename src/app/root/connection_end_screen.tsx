@@ -1,11 +1,14 @@
 import { useState } from "preact/hooks";
 import { type ConnectionEnd, reopenPage } from "../../browser_platform/connection.ts";
 import { appName } from "../../shared/app_name.ts";
-import { CheckCircleIcon, type Icon, OpenOutsideIcon, PillButton, WifiOffIcon } from "../../ui_kit/index.ts";
+import { CheckCircleIcon, ErrorIcon, type Icon, OpenOutsideIcon, PillButton, WifiOffIcon } from "../../ui_kit/index.ts";
 import { StandaloneScreen } from "../diagnostics/standalone_screen.tsx";
 
+/** "failed": the start broke off while the host was there. */
+type PageEnd = ConnectionEnd | "failed";
+
 /** The host serves one page at a time, and may be stopped while a page is open. */
-export function ConnectionEndScreen({ end }: { end: ConnectionEnd }) {
+export function ConnectionEndScreen({ end }: { end: PageEnd }) {
   const [isUnreachable, setUnreachable] = useState(false);
   const inSpanish = document.documentElement.lang === "es";
   const EndIcon = icons[end];
@@ -27,7 +30,8 @@ export function ConnectionEndScreen({ end }: { end: ConnectionEnd }) {
   );
 }
 
-const icons: Readonly<Record<ConnectionEnd, Icon>> = {
+const icons: Readonly<Record<PageEnd, Icon>> = {
+  failed: ErrorIcon,
   replaced: OpenOutsideIcon,
   lost: WifiOffIcon,
   left: CheckCircleIcon,
@@ -40,7 +44,12 @@ interface EndTexts {
   readonly button?: string;
 }
 
-const spanish: Readonly<Record<ConnectionEnd, EndTexts>> = {
+const spanish: Readonly<Record<PageEnd, EndTexts>> = {
+  failed: {
+    title: `${appName} no pudo completar el inicio`,
+    explanation: `Vuelve a intentarlo. Si no sirve, abre ${appName} en otro navegador.`,
+    button: "Reintentar",
+  },
   replaced: {
     title: `${appName} está abierto en otra ventana`,
     explanation: "Solo se puede usar en una a la vez.",
@@ -54,7 +63,12 @@ const spanish: Readonly<Record<ConnectionEnd, EndTexts>> = {
   left: { title: `${appName} se ha cerrado`, explanation: "Ya puedes cerrar esta pestaña." },
 };
 
-const english: Readonly<Record<ConnectionEnd, EndTexts>> = {
+const english: Readonly<Record<PageEnd, EndTexts>> = {
+  failed: {
+    title: `${appName} could not complete startup`,
+    explanation: `Try again. If that doesn't help, open ${appName} in another browser.`,
+    button: "Try again",
+  },
   replaced: {
     title: `${appName} is open in another window`,
     explanation: "It can be used in one at a time.",

@@ -1,3 +1,5 @@
+import { isVisible } from "../../ui_kit/index.ts";
+
 /** The controls that the guided tour points at, in its order. */
 export const tourTargets = ["provider", "search", "cast", "favorites", "library", "settings"] as const;
 export type TourTarget = (typeof tourTargets)[number];
@@ -10,5 +12,5 @@ export function tourKeyFor(target: TourTarget): string {
 /** Null while it doesn't show. Each layout has a control of its own. */
 export function tourControl(target: TourTarget): HTMLElement | null {
   const controls = document.querySelectorAll<HTMLElement>(`[data-tour="${tourKeyFor(target)}"]`);
-  return [...controls].find((control) => control.checkVisibility({ visibilityProperty: true })) ?? null;
+  return [...controls].find(isVisible) ?? null;
 }

@@ -15,7 +15,7 @@ export function TvGenreChip({ label, onTap, viewKey }: TvGenreChipProps) {
       width={width}
       height={44}
       focusZoom={1.04}
-      background="color-mix(in srgb, var(--color-on-surface) 10%, transparent)"
+      background="rgb(var(--rgb-on-surface) / 10%)"
       viewKey={viewKey}
       onTap={onTap}
     >

@@ -7,7 +7,7 @@ import { LevelIndicator } from "../../player_kit/controls/notices/level_indicato
 import { SkipHint } from "../../player_kit/controls/notices/skip_hint.tsx";
 import { RevealControls } from "../../player_kit/controls/reveal_controls.tsx";
 import { type Side, TouchLayer } from "../../player_kit/controls/touch_layer.tsx";
-import { overlays, ProgressRing, pick, UnlockIcon } from "../../ui_kit/index.ts";
+import { isVisible, overlays, ProgressRing, pick, UnlockIcon } from "../../ui_kit/index.ts";
 import { filmPanels } from "../menus/settings_menu.ts";
 import type { ControlsStateBase } from "./controls_state_base.ts";
 import { NextVideo } from "./next_video.tsx";
@@ -134,6 +134,6 @@ function hasKeys(root: HTMLElement): boolean {
   const focused = document.activeElement;
   // What lies over the film beside its controls, such as a notice, answers its keys itself
   const isFree = !focused || root.contains(focused) || focused.contains(root);
-  const isInFront = !root.closest("[inert]") && root.checkVisibility({ visibilityProperty: true });
+  const isInFront = !root.closest("[inert]") && isVisible(root);
   return isFree && isInFront && !overlays.isAnyOpen.value;
 }

@@ -19,6 +19,7 @@ export function dialogColors(): Readonly<Record<`--${string}`, string>> {
     "--color-surface-container-high": "rgb(30 30 38)",
     "--color-surface-container-highest": "rgb(54 54 65)",
     "--color-on-surface": "#fff",
+    "--rgb-on-surface": "255 255 255",
     "--color-outline-variant": "rgb(255 255 255 / 0.16)",
     "--text-muted": "rgb(255 255 255 / 0.72)",
   };

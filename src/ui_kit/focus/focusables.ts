@@ -16,7 +16,13 @@ export function isFocusable(element: Element): element is HTMLElement {
 }
 
 function isReachable(element: Element): boolean {
-  return !element.closest(excluded) && element.checkVisibility({ visibilityProperty: true });
+  return !element.closest(excluded) && isVisible(element);
+}
+
+/** Whether it has a place on the page and isn't hidden, though it may lie behind something or be scrolled away. */
+export function isVisible(element: Element): boolean {
+  // The second is the older name of the first
+  return element.checkVisibility({ visibilityProperty: true, checkVisibilityCSS: true });
 }
 
 /** Only the viewer leads the focus there: it opens a menu over the page. */

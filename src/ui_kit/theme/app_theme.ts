@@ -1,3 +1,4 @@
+import { parseColor } from "./color.ts";
 import { type ColorScheme, colorRoles } from "./color_scheme.ts";
 import { gradientStyle, themeGradient } from "./gradient.ts";
 import { accentFill, shadeForWhiteText, textOn, textOnPage } from "./readable_colors.ts";
@@ -15,7 +16,10 @@ export interface ThemePair {
 }
 
 export function buildPresetTheme(scheme: ColorScheme): AppTheme {
-  const roles = colorRoles.map((role) => [`--color-${kebabCase(role)}`, scheme[role]]);
+  const roles = colorRoles.flatMap((role) => [
+    [`--color-${kebabCase(role)}`, scheme[role]],
+    [`--rgb-${kebabCase(role)}`, channels(scheme[role])],
+  ]);
   const gradient = themeGradient(scheme);
   const accent = accentFill(scheme);
   return {
@@ -30,13 +34,22 @@ export function buildPresetTheme(scheme: ColorScheme): AppTheme {
       "--text-muted": textOnPage(scheme, "onSurfaceVariant"),
       "--text-accent": textOnPage(scheme, "primary"),
       "--text-secondary": textOnPage(scheme, "secondary"),
+      "--text-tertiary": textOnPage(scheme, "tertiary"),
       "--text-error": textOnPage(scheme, "error"),
       "--fill-accent": accent.fill,
+      "--rgb-fill-accent": channels(accent.fill),
       "--text-on-fill-accent": accent.text,
       "--gradient-accent": gradientStyle(gradient),
       "--gradient-accent-shaded": gradientStyle(shadeForWhiteText(gradient)),
     },
   };
+}
+
+/** For shades of a colour, as in `rgb(var(--rgb-surface) / 80%)`: televisions know no `color-mix`. */
+function channels(color: string): string {
+  return parseColor(color)
+    .map((channel) => Math.round(channel * 255))
+    .join(" ");
 }
 
 function kebabCase(name: string): string {
