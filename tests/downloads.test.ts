@@ -6,6 +6,7 @@ import { DatabaseSync } from "node:sqlite";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, inject, test } from "vitest";
 import { storeFileName } from "../host/core/store/store_database.ts";
+import { allowDownloads, startButton } from "./download_steps.ts";
 import { inFront, startApp } from "./harness.ts";
 
 const sample = new URL(String(inject("sampleSettings").engineUrl)).origin;
@@ -40,17 +41,6 @@ afterAll(() => {
   server.close();
 });
 
-async function allowDownloads(page: Page): Promise<void> {
-  await page.getByRole("button", { name: "Omitir" }).click();
-  await page.getByRole("button", { name: "Configuración" }).click();
-  const allowed = page.getByRole("switch", { name: /^Habilitar descargas de video/ });
-  await allowed.click();
-  await page.getByRole("button", { name: "Continuar" }).click();
-  // Whoever leaves the page sooner has not switched them on
-  await expect.poll(() => allowed.isChecked()).toBe(true);
-}
-
-const startButton = (page: Page) => page.locator(".download-options").getByRole("button", { name: "Descargar video" });
 const tile = (page: Page, title: string) => page.locator(".web-download", { hasText: title });
 
 async function addLink(page: Page, url: string): Promise<void> {

@@ -17,6 +17,8 @@ export interface AppOptions {
   readonly locale?: string;
   /** A device with a touch screen and no mouse. */
   readonly touch?: boolean;
+  /** Runs in each document before its own scripts, and knows only what is in it. */
+  readonly initScript?: () => void;
 }
 
 export interface App {
@@ -68,6 +70,7 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
   const { locale = "es-ES", touch = false } = options;
   const context = await (await browser).newContext({ viewport, locale, hasTouch: touch, isMobile: touch });
   context.setDefaultTimeout(60_000);
+  if (options.initScript) await context.addInitScript(options.initScript);
   const errors: string[] = [];
   let wasRestarted = false;
   const openPage = async (address: string) => {

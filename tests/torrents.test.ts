@@ -1,14 +1,10 @@
 import { readdir } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { expect, inject, test } from "vitest";
+import { expect, test } from "vitest";
 import { inFront, startApp } from "./harness.ts";
+import { magnetOfLandscapes } from "./landscapes_torrent.ts";
 import { expectFocus, press, pressUntil } from "./remote_control.ts";
-
-async function magnetOfLandscapes(): Promise<string> {
-  const { origin } = new URL(String(inject("sampleSettings").engineUrl));
-  return (await (await fetch(`${origin}/media/torrent/paisajes.magnet`)).text()).trim();
-}
 
 const focusedName = (page: Page) =>
   page.evaluate(() => document.activeElement?.getAttribute("aria-label") ?? document.activeElement?.textContent ?? "");

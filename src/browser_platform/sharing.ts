@@ -76,10 +76,25 @@ function offerFile(name: string, content: string): void {
 }
 
 async function copy(text: string): Promise<boolean> {
+  if (!navigator.clipboard) return copySelected(text);
   try {
     await navigator.clipboard.writeText(text);
     return true;
   } catch {
     return false;
   }
+}
+
+/** For pages over http. Only at a tap, and without taking the focus from anything. */
+function copySelected(text: string): boolean {
+  const element = document.createElement("pre");
+  element.textContent = text;
+  element.style.cssText = "position: fixed; opacity: 0; user-select: text; -webkit-user-select: text";
+  document.body.append(element);
+  const selection = getSelection();
+  selection?.selectAllChildren(element);
+  const isCopied = document.execCommand("copy");
+  selection?.removeAllRanges();
+  element.remove();
+  return isCopied;
 }

@@ -65,7 +65,7 @@ export async function parseMediaSource(text: string, options: ParseMediaSourceOp
 
 async function keepTorrentFile(bytes: Uint8Array) {
   const { directories, files } = platform();
-  const digest = await digestOf("SHA-256", bytes);
+  const digest = digestOf("SHA-256", bytes);
   const url = `${directories.temporary}/selected_${digest}.torrent`;
   await files.write(url, bytes, { flush: true });
   return { url, memoryKey: `torrent:${digest}` };
@@ -77,7 +77,7 @@ async function keyOfTorrentAt(path: string): Promise<string | null> {
   const bytes = await platform()
     .files.read(path)
     .catch(() => null);
-  return bytes && `torrent:${await digestOf("SHA-256", bytes)}`;
+  return bytes && `torrent:${digestOf("SHA-256", bytes)}`;
 }
 
 function lastSegment(address: string): string {

@@ -32,12 +32,10 @@ export async function torrentStorageKey(source: string): Promise<string> {
   const { files } = platform();
   // What is no path at all is refused.
   const status = await files.status(path).catch(() => null);
-  if (status?.kind !== "file") return `source_${await digestOf("SHA-256", new TextEncoder().encode(source.trim()))}`;
+  if (status?.kind !== "file") return `source_${digestOf("SHA-256", new TextEncoder().encode(source.trim()))}`;
   const bytes = await files.read(path);
   const info = findInfoSpan(bytes);
-  return info
-    ? `btih_${await digestOf("SHA-1", bytes.subarray(...info))}`
-    : `torrent_${await digestOf("SHA-256", bytes)}`;
+  return info ? `btih_${digestOf("SHA-1", bytes.subarray(...info))}` : `torrent_${digestOf("SHA-256", bytes)}`;
 }
 
 export interface RemoteTorrentOptions {
@@ -103,10 +101,11 @@ async function download(address: string, timeoutMs: number): Promise<Uint8Array>
   }
 }
 
-export async function buildMagnetLink(source: string, displayName: string): Promise<string> {
+/** With the `knownKey` of its storage there is nothing to wait for: some browsers copy only at the tap itself. */
+export async function buildMagnetLink(source: string, displayName: string, knownKey = ""): Promise<string> {
   const address = source.trim();
   if (/^magnet:/i.test(address)) return address;
-  let key = await torrentStorageKey(address);
+  let key = knownKey.startsWith("btih_") ? knownKey : await torrentStorageKey(address);
   if (!key.startsWith("btih_") && /^https?:/i.test(address)) {
     const options = { storageKey: key, initialBuffer: 1_048_576, timeoutMs: longestDownloadMs };
     key = await torrentStorageKey(await resolveRemoteTorrentFile(address, options));

@@ -4,6 +4,7 @@ import { resolveDownloadDirectory } from "../../../player_kit/settings/download_
 import { globalSettings } from "../../../player_kit/settings/global_settings.ts";
 import type { WebDownloadStorage } from "../../../player_kit/settings/storage/storage_owners.ts";
 import { log } from "../../../shared/log.ts";
+import { randomUuid } from "../../../shared/random_uuid.ts";
 import type { MediaAnalysis } from "../analysis/media_analysis.ts";
 import type { MediaTrackSelection } from "../analysis/media_selection.ts";
 import { keptText } from "../kept_texts.ts";
@@ -74,7 +75,7 @@ export class MediaDownloadManager implements MediaDownloads, WebDownloadStorage 
     refuseDuplicate();
     const downloadDirectory = await resolveDownloadDirectory();
     refuseDuplicate();
-    const id = crypto.randomUUID();
+    const id = randomUuid();
     const record: MediaDownloadRecord = {
       id,
       analysis,

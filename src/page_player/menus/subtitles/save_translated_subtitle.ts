@@ -9,6 +9,7 @@ import { torrentStreams } from "../../../player_kit/torrents/torrent_streams.ts"
 import { cleanFileName } from "../../../shared/clean_file_name.ts";
 import { pathOfFileAddress } from "../../../shared/file_address.ts";
 import { errorText, log } from "../../../shared/log.ts";
+import { randomUuid } from "../../../shared/random_uuid.ts";
 import { withoutSubtitleExtension } from "../../../shared/subtitles/files/subtitle_file_names.ts";
 
 /** A folder of downloads, and the one in it that belongs to a medium. */
@@ -88,7 +89,7 @@ async function saveInFolder({ directory, folderName }: SubtitleFolder, name: str
     return saveUnderFreeName(plainPlace(`${directory}/${folderName}`, text), name, text);
   const { files, directories } = platform();
   const channel = platform().channel(channelNames.player);
-  const sourcePath = `${directories.temporary}/translated-${crypto.randomUUID()}.srt`;
+  const sourcePath = `${directories.temporary}/translated-${randomUuid()}.srt`;
   await files.write(sourcePath, text);
   const granted: Place = {
     find: (fileName) =>

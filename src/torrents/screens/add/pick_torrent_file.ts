@@ -18,7 +18,7 @@ export async function pickTorrentFile(): Promise<PickedTorrentFile | null> {
   const { bytes, name } = picked;
   const { directories, files } = platform();
   const folder = `${directories.support}/tarvix_torrent_tasks`;
-  const source = `${folder}/${await digestOf("SHA-256", bytes)}.torrent`;
+  const source = `${folder}/${digestOf("SHA-256", bytes)}.torrent`;
   if (!(await files.status(source))) {
     await files.createFolder(folder);
     await files.write(source, bytes, { flush: true });

@@ -38,9 +38,9 @@ export function openTaskFolder({ downloadDirectory, storageKey }: TorrentDownloa
   return telling(openDownloadFolder(downloadDirectory, storageKey));
 }
 
-export function copyMagnetLink({ source, displayName }: TorrentDownloadTask): Promise<void> {
+export function copyMagnetLink({ source, displayName, identityKey }: TorrentDownloadTask): Promise<void> {
   return telling(
-    buildMagnetLink(source, displayName).then(async (link) => {
+    buildMagnetLink(source, displayName, identityKey).then(async (link) => {
       if (!(await platform().sharing.copy(link)))
         throw new ExplainedError(pick("No se pudo copiar el enlace.", "The link could not be copied."));
       showSnackBar({ text: pick("Enlace magnet copiado.", "Magnet link copied.") });

@@ -1,0 +1,33 @@
+import { expect, test } from "vitest";
+import { allowDownloads, startButton } from "./download_steps.ts";
+import { inFront, startApp } from "./harness.ts";
+import { magnetOfLandscapes } from "./landscapes_torrent.ts";
+import { takeAwayNewerFunctions } from "./lesser_browser.ts";
+
+test("without newer functions a film is downloaded, and a torrent is added and its link copied", async () => {
+  const app = await startApp({ viewport: { width: 390, height: 844 }, initScript: takeAwayNewerFunctions });
+  const { page } = app;
+  await allowDownloads(page);
+  await page.goBack();
+  await inFront(page).getByRole("button", { name: "Vértice" }).first().click();
+  await inFront(page).locator(".details-primary-action", { hasText: "Ver ahora" }).click();
+  await page.getByRole("button", { name: "Descargar video" }).click();
+  await page.getByRole("checkbox", { name: "Español" }).click();
+  await startButton(page).click();
+  await page.locator('.web-download[data-state="completed"]', { hasText: "Vértice" }).waitFor();
+
+  await page.goto(`${app.host.origin}/torrents`);
+  await page.locator("[data-key=new-torrent]").click();
+  const magnet = await magnetOfLandscapes();
+  await page.locator("[data-key=torrent-source]").fill(magnet);
+  await page.locator("[data-key=add-torrent]").click();
+  await page.getByRole("button", { name: "Descargar" }).click();
+  await page.getByRole("button", { name: /opciones|acciones/i }).click();
+  await page.getByRole("menuitem", { name: "Copiar enlace magnet" }).click();
+  await page.getByText("Enlace magnet copiado.").waitFor();
+  await page.locator("[data-key=new-torrent]").click();
+  await page.locator("[data-key=torrent-source]").focus();
+  await page.keyboard.press("Control+V");
+  expect(await page.locator("[data-key=torrent-source]").inputValue()).toBe(magnet);
+  await app.close();
+});
