@@ -1,4 +1,6 @@
 import { type RawData, type WebSocket, WebSocketServer } from "ws";
+import { channelNames } from "../../src/shared/channel_names.ts";
+import type { HostPeer } from "../../src/shared/channels/index.ts";
 import { ChannelPeer, type CoreFrame, largestMessage, SteadyWire } from "../../src/shared/host_protocol/index.ts";
 import { linkCodes } from "../../src/shared/host_protocol/link_codes.ts";
 import { errorText } from "../../src/shared/log.ts";
@@ -8,6 +10,9 @@ const heartbeatMs = 20_000;
 const longestAbsenceMs = 2 * 60 * 60_000;
 /** What is kept for it meanwhile, in characters and bytes. */
 const largestBacklog = 64 * 1024 * 1024;
+
+/** For a page to store what it has before another one takes over. A sleeping one never answers. */
+const longestHandOverMs = 1000;
 
 export interface PageWork {
   /** A core message from the page. */
@@ -22,6 +27,9 @@ export class PageSocket {
   readonly #begin: (peer: ChannelPeer) => PageWork;
   readonly #log: (line: string) => void;
   #current: ServedPage | null = null;
+  /** Newer pages come one after the other. */
+  #takeOver = Promise.resolve();
+  #isClosed = false;
 
   constructor(begin: (peer: ChannelPeer) => PageWork, log: (line: string) => void) {
     this.#begin = begin;
@@ -35,23 +43,34 @@ export class PageSocket {
   /** `page`: its own name for itself. `isBack`: it was here before and wants to go on. */
   accept(socket: WebSocket, page: string, isBack: boolean): void {
     socket.on("error", (error) => this.#log(`Page connection: ${error.message}`));
-    if (isBack && this.#current?.name !== page) {
-      socket.close(this.#current ? linkCodes.replaced : linkCodes.forgotten);
-      return;
-    }
     if (!isBack) {
-      this.#current?.end(linkCodes.replaced);
-      const served = new ServedPage(page, this.#begin, this.#log, () => {
-        if (this.#current === served) this.#current = null;
-      });
-      this.#current = served;
-    }
-    this.#current!.connect(socket);
+      // What it has to say waits until it is served
+      socket.pause();
+      this.#takeOver = this.#takeOver
+        .then(() => this.#serve(socket, page))
+        .catch((error) => {
+          this.#log(`Page not served: ${errorText(error)}`);
+          socket.terminate();
+        });
+    } else if (this.#current?.name === page) this.#current.connect(socket);
+    else socket.close(this.#current ? linkCodes.replaced : linkCodes.forgotten);
   }
 
   close(): void {
+    this.#isClosed = true;
     this.#current?.end(linkCodes.stopped);
     this.#server.close();
+  }
+
+  async #serve(socket: WebSocket, page: string): Promise<void> {
+    await this.#current?.handOver();
+    if (this.#isClosed) return socket.terminate();
+    this.#current?.end(linkCodes.replaced);
+    const served = new ServedPage(page, this.#begin, this.#log, () => {
+      if (this.#current === served) this.#current = null;
+    });
+    this.#current = served;
+    served.connect(socket);
   }
 }
 
@@ -110,6 +129,14 @@ class ServedPage {
       this.#absence.unref();
     });
     this.#wire.connect((message) => socket.readyState === socket.OPEN && socket.send(message));
+    socket.resume();
+  }
+
+  /** Ends when the page has stored everything. */
+  async handOver(): Promise<void> {
+    if (!this.#socket) return;
+    const peer: HostPeer = this.#peer;
+    await peer.call(channelNames.application, "handOver", null, AbortSignal.timeout(longestHandOverMs)).catch(() => {});
   }
 
   end(code?: number): void {

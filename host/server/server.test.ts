@@ -2,6 +2,7 @@ import { request } from "node:http";
 import { tmpdir } from "node:os";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { WebSocket } from "ws";
+import { channelNames } from "../../src/shared/channel_names.ts";
 import { ChannelPeer, type CoreFrame, largestMessage, SteadyWire } from "../../src/shared/host_protocol/index.ts";
 import { Routes } from "./routes.ts";
 import { keptKeys, passingKey } from "./secret.ts";
@@ -170,20 +171,36 @@ test("what can't be read costs a log line; a message that is too large costs its
   expect(await next.peer.call("work", "echo", 1)).toBe(1);
 });
 
-test("a newer page takes over, and what a page began ends with its farewell", async () => {
+test("a newer page takes over once the older one has stored what it has, and what a page began ends with its farewell", async () => {
   const first = await openPage("first");
+  first.peer.handle(channelNames.application, {
+    handOver: async () => {
+      await first.peer.call("work", "echo");
+      effects.push("stored");
+    },
+  });
   first.peer.call("work", "wait").catch(() => {});
   await first.peer.call("work", "echo");
   const second = await openPage("second");
+  expect(await second.peer.call("work", "echo", "hello")).toBe("hello");
   expect(await first.closed).toBe(4001);
-  expect(effects).toEqual(["page", "cancelled", "page closed", "page"]);
+  expect(effects).toEqual(["page", "stored", "cancelled", "page closed", "page"]);
   expect(await (await first.comeBack()).closed).toBe(4001);
 
   second.peer.call("work", "wait").catch(() => {});
   await second.peer.call("work", "echo");
   second.socket.close();
-  await expect.poll(() => effects.slice(4)).toEqual(["cancelled", "page closed"]);
+  await expect.poll(() => effects.slice(5)).toEqual(["cancelled", "page closed"]);
   expect(await (await second.comeBack()).closed).toBe(4002);
+});
+
+test("a page that sleeps holds nobody up", async () => {
+  const sleeper = await openPage("sleeper");
+  sleeper.peer.handle(channelNames.application, { handOver: () => new Promise(() => {}) });
+  await sleeper.peer.call("work", "echo");
+  const next = await openPage("next");
+  expect(await next.peer.call("work", "echo", "hello")).toBe("hello");
+  expect(await sleeper.closed).toBe(4001);
 });
 
 test("a page whose connection broke goes on with all that it had under way", async () => {

@@ -7,13 +7,14 @@ import { recordLifecycle } from "../diagnostics/startup_log.ts";
 
 /** Writes down when the application comes and goes, and saves the store whenever it may be ended. */
 export function listenToLifecycle(): () => void {
-  const { lifecycle } = platform();
+  const { lifecycle, channel } = platform();
   const stops = [
     lifecycle.onChange((state) => {
       recordLifecycle(state === "resumed" ? "ready" : state);
       if (state !== "resumed") void find("persistentBox").flush();
     }),
     lifecycle.onExitRequest(handleExitRequest),
+    channel(channelNames.application).handle({ handOver: () => find("persistentBox").flush() }),
   ];
   return () => {
     for (const stop of stops) stop();

@@ -47,3 +47,8 @@ export type ApplicationCalls = {
   stopCore: { args: null; result: null };
   exit: { args: { status: number }; result: null };
 };
+
+export type ApplicationNoticeCalls = {
+  /** Another page is about to take the host over; ends when everything is stored. */
+  handOver: { args: null; result: null };
+};

@@ -3,7 +3,7 @@ import type { channelNames } from "../channel_names.ts";
 import type { MediaCalls, OriginRefusal } from "../media_service/index.ts";
 import type { AdCalls } from "./ads.ts";
 import type { AppUpdateCalls, AppUpdatePageCalls } from "./app_update.ts";
-import type { ApplicationCalls } from "./application.ts";
+import type { ApplicationCalls, ApplicationNoticeCalls } from "./application.ts";
 import type { CastCalls, CastReceiver, CastSessionReport } from "./cast.ts";
 import type { TypedPeer } from "./contract.ts";
 import type { DiscoverySocketCalls, DiscoverySocketEvent } from "./discovery_sockets.ts";
@@ -59,6 +59,7 @@ export interface PageContracts {
 
 /** What the application answers when the platform calls it. */
 export interface ApplicationContracts {
+  [channelNames.application]: ApplicationNoticeCalls;
   [channelNames.nativePlayer]: NativePlayerReports;
   [channelNames.player]: PlayerNoticeCalls;
 }
