@@ -66,6 +66,21 @@ test("an ad shows at every third request, unless one showed a moment ago; it nev
   expect(seen).toEqual([1, 1, 1, 1, 1, 1, 2]);
 });
 
+test("a title opens behind the ad, which stays until the viewer closes it", async () => {
+  const { manager, show } = await managerWith({ everyScreenIntertitialAd: { details: 1 } });
+  show.mockImplementation(() => {
+    showDialog({ title: () => "Ad" });
+    return true;
+  });
+  showDialog({ title: () => "Exit?" });
+  vi.useFakeTimers();
+  void manager.navigateWithInterstitial({ route: "/details/1", screen: "details", arguments: null, kind: "toNamed" });
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(navigator.currentRoute.value).toBe("/details/1");
+  expect(overlays.shown.value.filter(({ isClosing }) => !isClosing.value)).toHaveLength(1);
+  overlays.closeAll();
+});
+
 test("the very first start shows and holds nothing; later ones hold the first frame until the ad shows", async () => {
   const launch = { onLaunch: true, launchWaitSeconds: 5, launchHoldSeconds: 20 };
   const first = await managerWith(launch);

@@ -101,6 +101,8 @@ export class AdsManager {
 
   /** Opens the page, which may have to wait until an ad covers the screen. */
   async navigateWithInterstitial(request: RouteRequest): Promise<void> {
+    // They would lie over the page; later the ad would be among them
+    if (request.route !== "/back") overlays.closeAll();
     if (this.#pacer.shouldShow(request.screen)) {
       const event = nextInterstitialEvent(this.mediator.events, "any", longestSilenceMs);
       if (this.#showNow()) await event.happened;
@@ -183,8 +185,6 @@ function openPage({ route, arguments: args }: RouteRequest, isTv: boolean): void
     navigator.back();
     return;
   }
-  // They would lie over the page
-  overlays.closeAll();
   if (route === navigator.currentRoute.peek()) return;
   // With a remote control the way back would be long
   if (isTv && isTitle(route) && isTitle(navigator.pages.peek().at(-1)?.name)) void navigator.offNamed(route, args);

@@ -34,7 +34,6 @@ export function ask(question: Partial<TrackQuestion>) {
     audioTracks: [],
     hlsSubtitleTracks: [],
     item: null,
-    bottomInset: () => 0,
     protocol: "googleCast",
     signal: new AbortController().signal,
     ...question,

@@ -77,6 +77,11 @@ test("a film of a page before this one is known by the receiver's session, also 
   expect(seen).toEqual([undefined, "Film", undefined, "Film"]);
 });
 
+test("an application that another sender ended, and which tells no session, has no film to take up", async () => {
+  await report({ connection: "connected", playback: "playing" });
+  expect(state).toMatchObject({ playback: "playing", media: null });
+});
+
 test("commands go out as the platform expects them, and none for an older connection", async () => {
   await controller.connect(television, 1, chosen);
   device.calls.length = 0;

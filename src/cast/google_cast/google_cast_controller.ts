@@ -168,7 +168,7 @@ export class GoogleCastController implements CastProtocolController {
     const generationId = report.generationId || this.#generationId;
     if (generationId !== this.#generationId) return;
     const playback = memberOr(castPlaybackStates, report.playback, before.playback);
-    const isRunning = playback !== "idle" && report.sessionId === this.#running?.sessionId;
+    const running = playback !== "idle" && report.sessionId === this.#running?.sessionId ? this.#running : null;
     this.#publish({
       protocol,
       connection: memberOr(castConnectionStates, report.connection, before.connection),
@@ -177,7 +177,7 @@ export class GoogleCastController implements CastProtocolController {
       generationId,
       requestId: report.requestId ?? this.#requestId,
       device: this.#deviceOf(report),
-      media: before.media ?? (isRunning ? this.#running!.media : null),
+      media: before.media ?? running?.media ?? null,
       position: report.positionMs ?? 0,
       duration: report.durationMs ?? before.duration,
       volume: report.volume ?? before.volume,

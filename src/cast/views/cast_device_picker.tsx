@@ -18,6 +18,7 @@ interface PickerProps {
 export function showCastDevicePicker(controller: UniversalCastController, protocols: readonly CastProtocol[]): void {
   showBottomSheet({
     label: pickerTitle(),
+    scrollsInside: true,
     content: (sheet) => <CastDevicePicker controller={controller} protocols={protocols} close={() => sheet.close()} />,
   });
 }
@@ -48,23 +49,27 @@ function CastDevicePicker({ controller, protocols, close }: PickerProps & { read
           />
         )}
       </header>
-      {connected && (
-        <ConnectedReceiver receiver={connected} disconnect={() => ignoreFailure(controller.disconnectCast())} />
-      )}
-      {receivers.map((receiver) => (
-        <ReceiverRow
-          key={deviceKey(receiver)}
-          receiver={receiver}
-          hasTwin={receivers.some((other) => other !== receiver && looksAlike(other, receiver))}
-          isGone={search !== "running" && !found.some((present) => deviceKey(present) === deviceKey(receiver))}
-          onTap={() => {
-            if (needsDiagnosis(receiver)) return showAirPlayDiagnostics(controller, receiver);
-            close();
-            void connect(controller, receiver);
-          }}
-        />
-      ))}
-      {receivers.length === 0 && !connected && <NoReceivers search={search} protocols={protocols} refresh={refresh} />}
+      <div class="cast-picker__receivers">
+        {connected && (
+          <ConnectedReceiver receiver={connected} disconnect={() => ignoreFailure(controller.disconnectCast())} />
+        )}
+        {receivers.map((receiver) => (
+          <ReceiverRow
+            key={deviceKey(receiver)}
+            receiver={receiver}
+            hasTwin={receivers.some((other) => other !== receiver && looksAlike(other, receiver))}
+            isGone={search !== "running" && !found.some((present) => deviceKey(present) === deviceKey(receiver))}
+            onTap={() => {
+              if (needsDiagnosis(receiver)) return showAirPlayDiagnostics(controller, receiver);
+              close();
+              void connect(controller, receiver);
+            }}
+          />
+        ))}
+        {receivers.length === 0 && !connected && (
+          <NoReceivers search={search} protocols={protocols} refresh={refresh} />
+        )}
+      </div>
     </section>
   );
 }

@@ -19,7 +19,6 @@ export interface DeliveryParts extends CastParts {
   readonly progress: CastProgress;
   readonly statuses: StatusBoard;
   readonly messages: CastMessages;
-  readonly bottomInset: () => number;
 }
 
 /** The steps on the way to the receiver that every kind of film takes. */
@@ -69,11 +68,10 @@ export class CastDelivery {
     });
   }
 
-  pickTracks(question: Omit<TrackQuestion, "bottomInset" | "protocol">) {
-    const { tracks, receiver, bottomInset } = this.#parts;
+  pickTracks(question: Omit<TrackQuestion, "protocol">) {
+    const { tracks, receiver } = this.#parts;
     return tracks.pickCastTracks({
       ...question,
-      bottomInset,
       protocol: receiver.session.peek().protocol,
     });
   }

@@ -14,7 +14,6 @@ export interface TrackQuestion {
   /** The subtitles may belong to another film: without a default among them, none is marked at first. */
   readonly areSubtitlesDoubtful?: boolean;
   readonly item: ItemBox | null;
-  readonly bottomInset: () => number;
   readonly protocol: CastProtocol;
   /** Aborted when nobody waits for the answer any more. */
   readonly signal: AbortSignal;

@@ -90,6 +90,12 @@ test("An HLS source that doesn't start through the gateway is sent once more by 
   expect(sent()).toEqual(["a.mp4", "a.mp4", "b.mp4"]);
 });
 
+test("A source without a name is shown under the film's", async () => {
+  await tv.cast(film, [source("a", { title: "", label: "Server A" })]);
+  await settle();
+  expect(tv.loads[0]?.title).toBe(`${film.title}\nServer A`);
+});
+
 test("A source that starts after its time is kept, unless another one has gone out to the receiver", async () => {
   for (const isNextSent of [false, true]) {
     const sheet = Promise.withResolvers<void>();

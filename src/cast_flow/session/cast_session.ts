@@ -73,7 +73,6 @@ export class CastSession implements CastSessionController {
       progress: this.#progress,
       statuses: this.#statuses,
       messages: this.#messages,
-      bottomInset: () => this.castBarsBottomInset(),
     };
     this.#delivery = new CastDelivery(common);
     this.#torrent = new HeldTorrent(this.#statuses);

@@ -102,8 +102,10 @@ export class TitleCast {
   }
 
   /** Null when the user doesn't want to cast after all. */
-  async #prepare(option: InfoMedia, attempt: CastAttempt): Promise<CastMediaRequest | null> {
+  async #prepare(chosenOption: InfoMedia, attempt: CastAttempt): Promise<CastMediaRequest | null> {
     const { delivery, sourceCheck } = this.#parts;
+    const title = chosenOption.title.trim() || (this.#options.item?.title ?? "");
+    const option = { ...chosenOption, title };
     const { signal } = attempt;
     const { url, headers, videoFormat, videoExtension, sourceType, skipSsl } = option;
     const first = buildCastRequest(option, 0, null);

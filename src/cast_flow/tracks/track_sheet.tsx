@@ -32,7 +32,6 @@ interface TrackSheetOptions {
   readonly preference: CastTrackPreference | null;
   /** Names the title, so that its translations are kept; null when it has none. */
   readonly mediaKey: string | null;
-  readonly bottomInset: () => number;
   readonly protocol: CastProtocol;
   /** Nobody waits for the answer any more. */
   readonly signal: AbortSignal;
@@ -40,13 +39,12 @@ interface TrackSheetOptions {
 
 /** Null: the user doesn't want to cast after all. */
 export async function showCastTrackSheet(options: TrackSheetOptions): Promise<CastTrackSelection | null> {
-  const { bottomInset, signal } = options;
+  const { signal } = options;
   const closed = new AbortController();
   const sheet = showBottomSheet<CastTrackSelection>({
     label: titleFor(options.protocol),
     class: "track-sheet",
     scrollsInside: true,
-    bottomInset,
     barrierColor: "rgb(0 0 0 / 0.62)",
     content: (handle) => <TrackSheet options={options} sheet={handle} signal={closed.signal} />,
   });
