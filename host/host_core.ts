@@ -30,6 +30,8 @@ export interface HostCoreOptions {
   readonly videos?: ProducedVideos;
   /** Default: one that never goes. */
   readonly line?: LineWatch;
+  /** No receiver has asked for a film from here for long. */
+  onCastExpiry?(): void;
   /** Of the application. */
   readonly versionCode: number;
   log(line: string): void;
@@ -56,7 +58,7 @@ export function createHostCore({
   const torrents = createTorrents({ peers: settings.torrentPeers, ...options });
   const downloads = createDownloads({ workRoot: join(supportFolder, "lumora_web_downloads"), ...options });
   const holdStream = torrents.hold;
-  const castGateway = createCastGateway({ ...options, holdStream });
+  const castGateway = createCastGateway({ ...options, holdStream, onExpiry: options.onCastExpiry });
   const desktopCast = createDesktopCast({ ...options, videos, holdStream });
   const jobs = [castGateway, desktopCast, store, titles, links, updates, pictures, engine, torrents, downloads];
 

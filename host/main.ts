@@ -100,6 +100,7 @@ function serveParts(options: HostOptions, add: (part: { close(): unknown }) => v
     resolvePath,
     pathOfHandle,
     videos,
+    onCastExpiry: castSenders.letSleep,
     versionCode,
     log,
   });

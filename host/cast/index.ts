@@ -19,6 +19,8 @@ interface CastSendersOptions {
 interface CastSenders {
   /** What was made for receivers that the core steers. */
   readonly videos: ProducedVideos;
+  /** No receiver needs this machine awake any more. */
+  letSleep(): void;
   /** Answers this page's calls until the answered function is called. What plays on a receiver goes on without it. */
   attach(peer: HostPeer): () => void;
   close(): Promise<void>;
@@ -84,6 +86,7 @@ export function createCastSenders({ lentFiles, resolvePath, log }: CastSendersOp
   };
   return {
     videos: producer,
+    letSleep: () => guard.end("gateway"),
     attach(peer) {
       page = peer;
       const detach = peer.handle(channelNames.cast, withRefusals(handlers));

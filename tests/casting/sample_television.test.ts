@@ -40,3 +40,40 @@ test.each([
     await app.close();
   },
 );
+
+test.each([
+  { protocol: "googleCast", button: "Google Cast" },
+  { protocol: "dlna", button: "Transmitir" },
+])(
+  "a television that speaks $protocol plays on when it is left, and is steered again by who connects to it",
+  async ({ protocol, button }) => {
+    const name = `TV ${process.pid} ${protocol}`;
+    const app = await startApp({ settings: { castProtocols: protocol } });
+    const { page } = app;
+    television = await startTelevision(page, name);
+    const { film } = television;
+    await page.getByRole("button", { name: "Omitir" }).click();
+    await connectTo(page, button, name);
+    await inFront(page).getByRole("button", { name: "Vértice" }).first().click();
+    await sendTo(page, name);
+    await expect.poll(async () => (await film()).currentTime).toBeGreaterThan(1);
+
+    await page
+      .getByRole("button", { name: new RegExp(`${button} · `) })
+      .last()
+      .click();
+    await page.getByRole("button", { name: "Desconectar" }).click();
+    await page.locator(".cast-mini-bar").waitFor({ state: "detached" });
+    await page.reload();
+    const left = (await film()).currentTime;
+    await expect.poll(async () => (await film()).currentTime).toBeGreaterThan(left + 2);
+
+    await connectTo(page, button, name);
+    await page.getByRole("button", { name: "Pausar" }).click();
+    await expect.poll(film).toMatchObject({ paused: true });
+    await page.locator(".cast-mini-bar__open").click();
+    await page.getByRole("button", { name: "Detener" }).click();
+    await television.screen.locator("[data-state=rest]").waitFor();
+    await app.close();
+  },
+);

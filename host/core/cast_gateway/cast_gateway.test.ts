@@ -2,7 +2,7 @@ import { mkdtemp, rm, writeFile } from "node:fs/promises";
 import { connect, type Socket } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import { type Answer, listen, send } from "../../media/testing/served_media.ts";
 import { exposedAddress, exposedFile, lanAddress, startGateway } from "./testing/running_gateway.ts";
 
@@ -17,6 +17,7 @@ beforeAll(async () => {
   await writeFile(join(folder, "a.srt"), srt);
 });
 afterAll(() => rm(folder, { recursive: true }));
+afterEach(() => void vi.useRealTimers());
 
 const textAt = async (url: string | URL) => (await fetch(url)).text();
 
@@ -43,6 +44,22 @@ test("a file is served in ranges on the network address, and nothing else is", a
   }
   const refused = await gateway.command("expose", exposedFile("/etc/passwd"));
   expect(refused.failed).toBe("originFailed");
+});
+
+test("what nobody steers any more ends half an hour after the receiver's last question; what is steered stays", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "Date"] });
+  await using gateway = startGateway(folder);
+  const expose = () => gateway.command("expose", exposedFile(join(folder, "film.mp4")));
+  const [steered, left] = [await expose(), await expose()];
+  await gateway.command("leave", left);
+  vi.advanceTimersByTime(25 * 60_000);
+  await textAt(left.url);
+  vi.advanceTimersByTime(25 * 60_000);
+  expect((await fetch(left.url, { method: "HEAD" })).status).toBe(200);
+  vi.advanceTimersByTime(31 * 60_000);
+  expect((await fetch(left.url)).status).toBe(404);
+  expect(await gateway.command("adopt", left)).toMatchObject({ failed: "unknownSession" });
+  expect(await gateway.command("adopt", steered)).toEqual({});
 });
 
 test("a device that opens connections without end gets no more than a few", async () => {

@@ -14,6 +14,9 @@ const renewalLimitMs = 15_000;
 const subtitleLimitMs = 30_000;
 /** A film may be paused for a night. */
 const idleLimitMs = 24 * 3_600_000;
+/** Once the application has left the receiver, only the receiver itself can go on with the film. */
+const leftLimitMs = 30 * 60_000;
+const betweenLooksMs = 60_000;
 
 interface GatewaySessionOptions {
   /** Paths of the files that the receiver may ask for, by their keys. */
@@ -37,11 +40,15 @@ export class GatewaySession {
   #renewal: PromiseWithResolvers<boolean> | null = null;
 
   readonly #expiry: NodeJS.Timeout;
+  readonly #open = new Set<ServerResponse>();
+  #idleLimitMs = idleLimitMs;
+  #lastUse = Date.now();
+  #sentBytes = 0;
 
   constructor(access: OriginAccess, options: GatewaySessionOptions) {
     this.#access = access;
     this.#options = options;
-    this.#expiry = setTimeout(options.onExpiry, idleLimitMs).unref();
+    this.#expiry = setInterval(() => this.#lookForUse(), betweenLooksMs).unref();
   }
 
   get access(): OriginAccess {
@@ -63,10 +70,15 @@ export class GatewaySession {
 
   /** `path` is relative to that of the session. False when there is no such thing. */
   async serve(path: string, request: IncomingMessage, response: ServerResponse): Promise<boolean> {
-    this.#expiry.refresh();
     const end = () => response.destroy();
     this.#closed.signal.addEventListener("abort", end);
-    response.once("close", () => this.#closed.signal.removeEventListener("abort", end));
+    this.#lastUse = Date.now();
+    this.#open.add(response);
+    response.once("close", () => {
+      this.#closed.signal.removeEventListener("abort", end);
+      this.#lastUse = Date.now();
+      this.#open.delete(response);
+    });
     const [area, name = ""] = path.split("/", 2);
     if (area === "l" || area === "r") {
       // Renderers know the older kind alone, and ask for it by this ending
@@ -79,6 +91,12 @@ export class GatewaySession {
         : sendText(request, response, text, "text/vtt; charset=utf-8");
     }
     return this.film.serve(path, request, response);
+  }
+
+  /** Whether the application still steers the receiver. */
+  set isSteered(isSteered: boolean) {
+    this.#idleLimitMs = isSteered ? idleLimitMs : leftLimitMs;
+    this.#lastUse = Date.now();
   }
 
   async renew(renewal: JsonObject): Promise<RenewalOutcome> {
@@ -114,9 +132,17 @@ export class GatewaySession {
   }
 
   close(): void {
-    clearTimeout(this.#expiry);
+    clearInterval(this.#expiry);
     this.#renewal?.resolve(false);
     this.#closed.abort();
+  }
+
+  /** One request may bring a whole film, piece by piece. */
+  #lookForUse(): void {
+    const sentBytes = [...this.#open].reduce((sum, { socket }) => sum + (socket?.bytesWritten ?? 0), 0);
+    if (sentBytes !== this.#sentBytes) this.#lastUse = Date.now();
+    this.#sentBytes = sentBytes;
+    if (Date.now() - this.#lastUse >= this.#idleLimitMs) this.#options.onExpiry();
   }
 
   async #localSubtitle(key: string): Promise<string | null> {

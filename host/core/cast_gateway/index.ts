@@ -23,6 +23,8 @@ import { type FileAccess, readSourceArgs, readTrackChoice, resolveFile, type Sou
 interface CastGatewayOptions extends FileAccess {
   /** Keeps what is streamed at this address, until the answered function is called. */
   holdStream(url: string): () => void;
+  /** No receiver has asked for anything for long, and nobody has ended the last session. */
+  onExpiry?(): void;
   log(line: string): void;
 }
 
@@ -37,7 +39,7 @@ const commandLimitMs = 32_000;
 type Command = (args: JsonObject, page: CoreConnection, signal: AbortSignal) => Promise<JsonObject>;
 
 /** Passes films on to receivers in the network that can't read them themselves. */
-export function createCastGateway({ log, holdStream, ...files }: CastGatewayOptions): CastGateway {
+export function createCastGateway({ log, holdStream, onExpiry, ...files }: CastGatewayOptions): CastGateway {
   const sessions = new Map<string, GatewaySession>();
   const cookieSessions = new CookieSessions();
   const connections = new OriginConnections();
@@ -73,6 +75,11 @@ export function createCastGateway({ log, holdStream, ...files }: CastGatewayOpti
     cookies: cookieSessions.find(cookieSession),
     connections,
   });
+  /** What nobody has asked for. */
+  const tell = (sessionId: string, errorCode: string, message: string, facts: JsonObject = {}) => {
+    const payloadJson = jsonText({ sessionId, ...facts });
+    pages.get(sessionId)?.send("CastGatewayResponse", { requestId: 0n, ok: false, errorCode, message, payloadJson });
+  };
   const release = async (id: string) => {
     const session = sessions.get(id);
     if (!session) return;
@@ -92,16 +99,14 @@ export function createCastGateway({ log, holdStream, ...files }: CastGatewayOpti
       }
       const session: GatewaySession = new GatewaySession(accessOf(source), {
         readRenewal: (renewal) => readSourceArgs({ ...args, ...renewal }),
-        onExpiry: () => void release(session.id),
+        async onExpiry() {
+          tell(session.id, "sessionExpired", "No receiver has asked for this source for long.");
+          await release(session.id);
+          if (sessions.size === 0) onExpiry?.();
+        },
         localResources,
         onRefusal(statusCode) {
-          pages.get(session.id)?.send("CastGatewayResponse", {
-            requestId: 0n,
-            ok: false,
-            errorCode: "originAuthorizationFailed",
-            message: "The source no longer allows this address.",
-            payloadJson: jsonText({ sessionId: session.id, statusCode }),
-          });
+          tell(session.id, "originAuthorizationFailed", "The source no longer allows this address.", { statusCode });
         },
       });
       sessions.set(session.id, session);
@@ -165,7 +170,17 @@ export function createCastGateway({ log, holdStream, ...files }: CastGatewayOpti
     /** By another page than the one that exposed the source. */
     async adopt(args, page) {
       const id = textOr(args.sessionId, "");
-      if (sessions.has(id)) pages.set(id, page);
+      const session = sessions.get(id);
+      if (!session) throw new GatewayFailure("unknownSession", "This source is no longer passed on.");
+      pages.set(id, page);
+      session.isSteered = true;
+      return {};
+    },
+
+    /** The receiver may play on by itself. */
+    async leave(args) {
+      const session = sessions.get(textOr(args.sessionId, ""));
+      if (session) session.isSteered = false;
       return {};
     },
 

@@ -15,6 +15,7 @@ const noGateway = {
   adoptGatewaySession: () => {},
   renewGatewaySource: async () => "",
   releaseGatewaySession: async () => {},
+  leaveGatewaySession: async () => {},
 };
 
 let device: TestPlatform;
@@ -205,7 +206,7 @@ test.each([
   next.sessionStates.listen((told) => states.push(told));
   const given = { ...media!, url: media!.url + other };
   const running = { ...{ device: television!, sessionId: null, media: given, gatewaySession: null }, position: 0 };
-  await next.initialize({ ...running, duration: null });
+  await next.initialize({ ...running, duration: null, isLeft: false });
   await vi.waitFor(() => expect(states.length).toBeGreaterThan(1));
   expect(states.at(-1)!.media?.title).toBe(title);
   await next.disconnect(1);

@@ -63,7 +63,7 @@ test("reports change what they tell, and those of an older connection nothing", 
 
 test("a film of a page before this one is known by the receiver's session, also when it is connected again", async () => {
   const running = {
-    ...{ device: television, sessionId: "one", media: film, gatewaySession: null },
+    ...{ device: television, sessionId: "one", media: film, gatewaySession: null, isLeft: false },
     position: 0,
     duration: 9,
   };

@@ -14,10 +14,12 @@ export interface CastGatewayTrack {
 /** Passes on what receivers can't read themselves. */
 export interface CastSenderGateway {
   openGatewaySession(request: CastMediaRequest, receiver: CastDevice): Promise<CastGatewaySession>;
-  /** One that a page before this one has opened. */
+  /** One that was left, or that a page before this one has opened. */
   adoptGatewaySession(session: CastGatewaySession): void;
   /** Answers the gateway's status text. */
   renewGatewaySource(sessionId: string, url: string, headers: Readonly<Record<string, string>> | null): Promise<string>;
+  /** The receiver plays on by itself; its session ends once it asks for nothing more. */
+  leaveGatewaySession(sessionId: string): Promise<void>;
   releaseGatewaySession(sessionId: string): Promise<void>;
 }
 

@@ -12,4 +12,6 @@ export interface RunningCast {
   readonly gatewaySession: CastGatewaySession | null;
   readonly position: number;
   readonly duration: number | null;
+  /** The receiver plays on by itself, and is not connected. */
+  readonly isLeft: boolean;
 }

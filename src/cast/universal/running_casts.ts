@@ -1,6 +1,7 @@
 import { channelNames, platform } from "../../platform/index.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { type CastDevice, deviceKey } from "../models/cast_device.ts";
+import type { CastGatewaySession } from "../models/cast_gateway_session.ts";
 import type { CastSessionState } from "../models/cast_session_state.ts";
 import type { RunningCast } from "../models/running_cast.ts";
 
@@ -29,6 +30,10 @@ export class RunningCasts {
     return this.#cast && deviceKey(this.#cast.device) === deviceKey(device) ? this.#cast : null;
   }
 
+  get gatewaySession(): CastGatewaySession | null {
+    return this.#cast?.gatewaySession ?? null;
+  }
+
   /** Where the film goes on that the receiver has stopped. */
   get resumePosition(): number {
     const { position = 0, duration = null } = this.#cast ?? {};
@@ -40,20 +45,25 @@ export class RunningCasts {
     this.#keep(cast);
   }
 
-  note({ playback, position, duration, media }: CastSessionState): void {
+  /** Answers whether a film that was left is steered from here again. */
+  note({ playback, position, duration, media }: CastSessionState): boolean {
     const isMoving = playback === "playing" || playback === "paused";
-    if (!this.#cast || !isMoving || position === 0 || media?.mediaId !== this.#cast.media.mediaId) return;
-    this.#cast = { ...this.#cast, position, duration };
-    if (Date.now() - this.#keptAt >= keepEveryMs) this.#keep(this.#cast);
+    if (!this.#cast || !isMoving || position === 0 || media?.mediaId !== this.#cast.media.mediaId) return false;
+    const { isLeft } = this.#cast;
+    this.#cast = { ...this.#cast, position, duration, isLeft: false };
+    if (isLeft || Date.now() - this.#keptAt >= keepEveryMs) this.#keep(this.#cast);
+    return isLeft;
   }
 
   /** The receiver may play on, but only who connects to it again gets its film back. */
   leave(): void {
-    if (this.#cast) this.#keep(null);
+    if (!this.#cast) return;
+    this.#cast = { ...this.#cast, isLeft: true };
+    this.#keep(this.#cast);
   }
 
   forget(): void {
-    this.leave();
+    if (this.#cast) this.#keep(null);
     this.#cast = null;
   }
 

@@ -5,7 +5,7 @@ import { type CastDevice, type CastProtocol, undeclaredCapabilities } from "../m
 import { CastFailure } from "../models/cast_failure.ts";
 import type { CastGatewaySession } from "../models/cast_gateway_session.ts";
 import type { CastMediaRequest } from "../models/cast_media_request.ts";
-import type { CastCommandIds, CastProtocolController } from "../models/cast_protocol_controller.ts";
+import type { CastCommandIds, CastProtocolController, ConnectOptions } from "../models/cast_protocol_controller.ts";
 import type { CastSenderGateway } from "../models/cast_services.ts";
 import { type CastSessionState, idleCastSessionState } from "../models/cast_session_state.ts";
 import type { RunningCast } from "../models/running_cast.ts";
@@ -49,8 +49,11 @@ class TestProtocol implements CastProtocolController {
   seek = () => this.#answer("seek");
   setVolume = () => this.#answer("setVolume");
 
-  async connect(device: CastDevice, generationId: number): Promise<void> {
+  connectedTo: RunningCast | null = null;
+
+  async connect(device: CastDevice, generationId: number, { running }: ConnectOptions): Promise<void> {
     this.generationId = generationId;
+    this.connectedTo = running;
     await this.#answer("connect");
     this.report({ device });
   }
@@ -102,6 +105,12 @@ class TestGateway implements CastSenderGateway {
   adoptGatewaySession({ sessionId }: CastGatewaySession): void {
     this.adopted = sessionId;
   }
+
+  left: string | null = null;
+
+  leaveGatewaySession = async (sessionId: string) => {
+    this.left = sessionId;
+  };
 
   renewGatewaySource = async () => "renewed";
 
@@ -294,6 +303,29 @@ test("a new page steers what the one before it has sent, and gives back its gate
   await cast.stopCast();
   expect(gateway.released).toEqual(["0"]);
   await vi.waitFor(() => expect(kept()).toBeNull());
+});
+
+test("a receiver that is left plays on; who connects to it again has its film, also on the next page", async () => {
+  await connected();
+  await playing(viaGateway);
+  const { media } = cast.currentState.value;
+  await cast.disconnectCast();
+  expect([gateway.left, gateway.released]).toEqual(["0", []]);
+
+  device.answers.readRunningCast = { ok: true, text: kept()! };
+  google = new TestProtocol("googleCast");
+  cast = new UniversalCastController([google, dlna], gateway);
+  await cast.initialize();
+  expect([google.running, cast.currentState.value.connection]).toEqual([null, "disconnected"]);
+  gateway.adopted = null;
+  await cast.connect(receiver("googleCast"));
+  expect(google.connectedTo?.media.url).toBe("http://gateway/0");
+  google.report({ playback: "playing", media, position: 9000 });
+  expect([gateway.adopted, gateway.released]).toEqual(["0", []]);
+
+  void cast.loadCastMedia(castRequest({}));
+  await settled();
+  expect(gateway.released).toEqual(["0"]);
 });
 
 test.each([

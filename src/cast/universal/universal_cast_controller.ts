@@ -42,6 +42,8 @@ export class UniversalCastController {
   #requestCounter = 0;
   #latestConnect = 0;
   #latestLoad = 0;
+  /** What the application itself leaves needs no tidying up as if it were lost. */
+  #isLeaving = false;
 
   constructor(controllers: readonly CastProtocolController[], gateway: CastSenderGateway) {
     this.#protocols = new ProtocolControllers(controllers, {
@@ -81,8 +83,10 @@ export class UniversalCastController {
   /** Fails only when no protocol works here; a second call does nothing. What a page before this one cast goes on. */
   async initialize(): Promise<void> {
     this.#takingUp ??= this.#takeUpRunning();
-    await this.#protocols.initialize(await this.#takingUp);
-    if (!this.#activeController) await this.#dropGatewaySession();
+    const running = await this.#takingUp;
+    const isLeft = running?.isLeft === true;
+    await this.#protocols.initialize(isLeft ? null : running);
+    if (!this.#activeController && !isLeft) await this.#dropGatewaySession();
   }
 
   async startDiscovery(protocol?: CastProtocol): Promise<void> {
@@ -172,8 +176,10 @@ export class UniversalCastController {
     await this.#end((controller, generationId) => controller.stop(generationId));
   }
 
-  /** Leaves the receiver. */
+  /** Leaves the receiver, which plays on where it can; who connects to it again steers its film as before. */
   async disconnectCast(): Promise<void> {
+    // Its films end with the connection
+    if (this.#activeController?.protocol === "airPlay") this.#running.forget();
     await this.#end((controller, generationId) => controller.disconnect(generationId));
   }
 
@@ -228,6 +234,7 @@ export class UniversalCastController {
     if (!isOfThisSession) return;
     this.#publish(state);
     const hasEnded = state.connection === "disconnected" || state.connection === "failed";
+    if (this.#isLeaving) return;
     if (hasEnded || (isSessionConnected(before) && !isSessionConnected(state))) {
       this.#activeController = null;
       this.#running.leave();
@@ -239,6 +246,7 @@ export class UniversalCastController {
     const running = await this.#running.read();
     this.#gatewaySession = running?.gatewaySession ?? null;
     if (this.#gatewaySession) this.#gateway.adoptGatewaySession(this.#gatewaySession);
+    if (running?.isLeft) await this.#leaveGatewaySession();
     return running;
   }
 
@@ -249,7 +257,15 @@ export class UniversalCastController {
     const { device, sessionId } = this.#currentState.value;
     const { startPosition: position, duration } = media;
     if (device) {
-      this.#running.begin({ device, sessionId, media, gatewaySession: this.#gatewaySession, position, duration });
+      this.#running.begin({
+        device,
+        sessionId,
+        media,
+        gatewaySession: this.#gatewaySession,
+        position,
+        duration,
+        isLeft: false,
+      });
     }
     await this.#runCommand(
       "load",
@@ -307,12 +323,14 @@ export class UniversalCastController {
     const controller = this.#activeController;
     if (!controller) return;
     const connect = this.#latestConnect;
+    this.#isLeaving = true;
     try {
       await leave(controller, ++this.#generationId);
     } finally {
+      this.#isLeaving = false;
       if (connect === this.#latestConnect) {
         this.#running.leave();
-        await this.#dropGatewaySession();
+        await this.#leaveGatewaySession();
         this.#activeController = null;
         this.#publish(idleCastSessionState(controller.protocol));
       }
@@ -321,8 +339,18 @@ export class UniversalCastController {
 
   #publish(state: CastSessionState): void {
     this.#currentState.value = state;
-    this.#running.note(state);
+    const isTakenUp = this.#running.note(state);
+    if (isTakenUp && this.#gatewaySession) this.#gateway.adoptGatewaySession(this.#gatewaySession);
     this.#sessionStates.emit(state);
+  }
+
+  /** The receiver may still read its film through the session; without a film nobody needs it. */
+  async #leaveGatewaySession(): Promise<void> {
+    const session = this.#gatewaySession;
+    if (!session || session !== this.#running.gatewaySession) return this.#dropGatewaySession();
+    await this.#gateway
+      .leaveGatewaySession(session.sessionId)
+      .catch((error) => debugLog(`A gateway session was not left: ${errorText(error)}`));
   }
 
   async #dropGatewaySession(): Promise<void> {

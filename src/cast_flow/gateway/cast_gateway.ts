@@ -57,7 +57,7 @@ export class CastGateway implements CastSenderGateway {
 
   constructor(manifests = sharedManifests) {
     this.#manifests = manifests;
-    signalStream("CastGatewayResponse").listen((answer) => this.#noteRefusal(answer));
+    signalStream("CastGatewayResponse").listen((answer) => this.#takeNotice(answer));
   }
 
   get originAuthorizationFailures(): EventStream<OriginAuthorizationFailure> {
@@ -91,15 +91,22 @@ export class CastGateway implements CastSenderGateway {
     const { sessionId } = session;
     this.#note(session);
     this.#guard.adopt();
-    this.sendGatewayCommand("adopt", { sessionId }).catch((error) => log(`No refusals will be told: ${error}`));
+    this.sendGatewayCommand("adopt", { sessionId }).catch((error) => {
+      log(`The gateway has ended a session: ${error}`);
+      return this.#end(sessionId);
+    });
+  }
+
+  /** The receiver plays on by itself; its session ends once it asks for nothing more. */
+  async leaveGatewaySession(sessionId: string): Promise<void> {
+    await this.sendGatewayCommand("leave", { sessionId });
   }
 
   async releaseGatewaySession(sessionId: string): Promise<void> {
     try {
       await this.sendGatewayCommand("release", { sessionId });
     } finally {
-      await this.#forget(sessionId);
-      if (!this.#isInUse) this.#guard.stopSoon(() => this.#isInUse);
+      await this.#end(sessionId);
     }
   }
 
@@ -198,12 +205,14 @@ export class CastGateway implements CastSenderGateway {
   }
 
   /** Comes without having been asked for. */
-  #noteRefusal({ requestId, errorCode, message, payloadJson }: FromCore["CastGatewayResponse"]): void {
-    if (requestId !== 0n || errorCode !== "originAuthorizationFailed") return;
+  #takeNotice({ requestId, errorCode, message, payloadJson }: FromCore["CastGatewayResponse"]): void {
+    if (requestId !== 0n) return;
     const { sessionId, statusCode } = objectOrEmpty(parseJsonOrNull(payloadJson));
-    if (typeof statusCode !== "number") return;
     if (typeof sessionId !== "string" || !this.#openSessions.has(sessionId)) return;
-    this.#failures.emit({ statusCode, message });
+    if (errorCode === "sessionExpired") void this.#end(sessionId);
+    if (errorCode === "originAuthorizationFailed" && typeof statusCode === "number") {
+      this.#failures.emit({ statusCode, message });
+    }
   }
 
   /** Holds headers and cookies. */
@@ -246,6 +255,11 @@ export class CastGateway implements CastSenderGateway {
   async #drop(sessionId: string): Promise<void> {
     await this.sendGatewayCommand("release", { sessionId }).catch(() => {});
     await this.#forget(sessionId);
+  }
+
+  async #end(sessionId: string): Promise<void> {
+    await this.#forget(sessionId);
+    if (!this.#isInUse) this.#guard.stopSoon(() => this.#isInUse);
   }
 
   async #forget(sessionId: string): Promise<void> {
