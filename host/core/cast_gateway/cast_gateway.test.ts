@@ -91,6 +91,7 @@ test("subtitles of any kind reach the receiver as WebVTT", async () => {
     "expose",
     exposedFile(join(folder, "film.mp4"), {
       localResources: { "subtitle-1": join(folder, "a.srt") },
+      remoteSubtitles: [`${site.origin}/a.srt`, `${site.origin}/page`, "file:///etc/passwd"],
       headers: { Referer: "https://site.example/", Authorization: "secret" },
     }),
   );
@@ -100,8 +101,14 @@ test("subtitles of any kind reach the receiver as WebVTT", async () => {
     expect([answer.headers.get("content-type"), await answer.text()]).toEqual(["text/vtt; charset=utf-8", vtt]);
   }
   expect(asked).toEqual(["https://site.example/", undefined]);
-  const nothing = [remote(`${site.origin}/page`), remote("file:///etc/passwd"), `${resourceBaseUrl}/l/subtitle-0`];
+  const nothing = [
+    remote(`${site.origin}/page`),
+    remote(`${site.origin}/a.srt?other`),
+    remote("file:///etc/passwd"),
+    `${resourceBaseUrl}/l/subtitle-0`,
+  ];
   for (const url of nothing) expect((await fetch(url)).ok).toBe(false);
+  expect(asked).toHaveLength(4);
 });
 
 const master = `#EXTM3U

@@ -21,6 +21,8 @@ const betweenLooksMs = 60_000;
 interface GatewaySessionOptions {
   /** Paths of the files that the receiver may ask for, by their keys. */
   readonly localResources: ReadonlyMap<string, string>;
+  /** Addresses of the subtitles that the receiver may ask for. */
+  readonly remoteSubtitles: ReadonlySet<string>;
   /** A renewal tells only what has changed. */
   readRenewal(renewal: JsonObject): SourceArgs;
   /** No receiver has asked for anything for long. */
@@ -150,9 +152,10 @@ export class GatewaySession {
     return path === undefined ? null : webVttOf(path, await readSubtitleFile(path));
   }
 
-  /** The name is the address, so only subtitles are ever answered. */
+  /** The name is the address: without the list, whoever sees it could have this machine fetch any other. */
   async #remoteSubtitle(name: string): Promise<string | null> {
-    const address = webAddress(Buffer.from(name, "base64url").toString());
+    const named = Buffer.from(name, "base64url").toString();
+    const address = this.#options.remoteSubtitles.has(named) ? webAddress(named) : null;
     if (!address) return null;
     const signal = AbortSignal.any([this.#closed.signal, AbortSignal.timeout(subtitleLimitMs)]);
     const access = withoutCredentials(this.#access, address.href);

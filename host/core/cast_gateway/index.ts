@@ -2,7 +2,7 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import { readHls } from "../../../src/shared/hls/read_hls.ts";
 import { jsonMapOrEmpty } from "../../../src/shared/json/json_in_text.ts";
 import { type JsonObject, jsonText } from "../../../src/shared/json/ordered_json.ts";
-import { textOr, textsOf } from "../../../src/shared/json/value_or_default.ts";
+import { listOrEmpty, textOr, textsOf } from "../../../src/shared/json/value_or_default.ts";
 import type { ToCore } from "../../../src/shared/messages/index.ts";
 import { createMediaService, MediaFault } from "../../media/index.ts";
 import { OriginConnections } from "../../media/relay/origin_request.ts";
@@ -105,6 +105,7 @@ export function createCastGateway({ log, holdStream, onExpiry, ...files }: CastG
           if (sessions.size === 0) onExpiry?.();
         },
         localResources,
+        remoteSubtitles: new Set(listOrEmpty(args.remoteSubtitles).map((address) => textOr(address, ""))),
         onRefusal(statusCode) {
           tell(session.id, "originAuthorizationFailed", "The source no longer allows this address.", { statusCode });
         },

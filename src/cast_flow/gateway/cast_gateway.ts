@@ -148,6 +148,7 @@ export class CastGateway implements CastSenderGateway {
       const source = request.kind === "localFile" ? await leaseLocalFile(address, leases) : address;
       const answer = await this.sendGatewayCommand("expose", {
         ...this.#sourceArgs(request, source),
+        remoteSubtitles: request.subtitles.map(({ url }) => url).filter((url) => webAddress(url)),
         localResources: await this.#localSubtitles(request.subtitles, leases),
         receiverAddress: receiver.address ?? "",
         inspectHls: receiver.protocol === "googleCast",
