@@ -26,6 +26,7 @@ export class PersistentBox {
   #writeTail: Promise<void> = Promise.resolve();
   #readTail: Promise<void> = Promise.resolve();
   readonly #lastWrites = new Set<() => void>();
+  readonly #historyListeners = new Set<(id: string | null) => void>();
   readonly #gets = new PendingRequestTable(signalStream("GetDynamicResponse"));
   readonly #sets = new PendingRequestTable(signalStream("SetDynamicResponse"));
   readonly #flushes = new PendingRequestTable(signalStream("FlushGlobalBoxResponse"));
@@ -102,8 +103,15 @@ export class PersistentBox {
     );
   }
 
+  /** `forget` gets the id of each entry that is removed, or null for all of them, until the answered end. */
+  onHistoryRemoved(forget: (id: string | null) => void): () => void {
+    this.#historyListeners.add(forget);
+    return () => this.#historyListeners.delete(forget);
+  }
+
   /** Removes the entry and the progress kept under the same id. */
   deleteHistory(id: string): Promise<boolean> {
+    for (const forget of this.#historyListeners) forget(id);
     return this.#write(
       async () =>
         (await this.#mutate(this.#history, "History delete", (requestId) => send("DelHistReq", { requestId, id }))) &&
@@ -121,6 +129,7 @@ export class PersistentBox {
       );
     }
     if (kind !== "hist") return false;
+    for (const forget of this.#historyListeners) forget(null);
     return this.#write(
       async () =>
         (await this.#mutate(this.#history, "History clear", (requestId) => send("GetClearHistReq", { requestId }))) &&

@@ -10,6 +10,7 @@ export class GroupCommit {
   readonly #begin;
   readonly #commit;
   #answers: Answer[] = [];
+  #erases = false;
 
   constructor(database: DatabaseSync) {
     this.#database = database;
@@ -17,8 +18,8 @@ export class GroupCommit {
     this.#commit = database.prepare("COMMIT");
   }
 
-  /** Each change is one statement, so that a failed one leaves nothing behind. */
-  write(change: () => void, answer: Answer): void {
+  /** Each change is one statement, so that a failed one leaves nothing behind. `erases`: not even in the file's log. */
+  write(change: () => void, answer: Answer, erases = false): void {
     try {
       if (!this.#database.isTransaction) {
         this.#begin.run();
@@ -26,6 +27,7 @@ export class GroupCommit {
       }
       change();
       this.#answers.push(answer);
+      this.#erases ||= erases;
     } catch (error) {
       // A full disk, for one, ends the whole transaction.
       if (!this.#database.isOpen || !this.#database.isTransaction) this.#answerAll(errorText(error));
@@ -43,7 +45,17 @@ export class GroupCommit {
       failure = errorText(error);
       if (this.#database.isTransaction) this.#database.exec("ROLLBACK");
     }
+    if (this.#erases) this.#emptyLog();
     this.#answerAll(failure);
+  }
+
+  #emptyLog(): void {
+    try {
+      this.#database.exec("PRAGMA wal_checkpoint(TRUNCATE)");
+      this.#erases = false;
+    } catch {
+      // Tried again with the next change
+    }
   }
 
   #answerAll(error: string): void {

@@ -36,10 +36,11 @@ export function createStore(resolveFolder = (path: string) => path): Store {
     answer: Mutated,
     requestId: number,
     change: (file: StoreFile) => void,
+    erases = false,
   ): void {
     const respond = (error: string) => connection.send(answer, { requestId, success: error === "", error });
     const target = file;
-    if (target) target.commits.write(() => change(target), respond);
+    if (target) target.commits.write(() => change(target), respond, erases);
     else respond(notOpen);
   }
 
@@ -92,9 +93,9 @@ export function createStore(resolveFolder = (path: string) => path): Store {
       SetFavRequest: ({ requestId, item }, connection) =>
         mutate(connection, "FavMutationResponse", requestId, (store) => store.favourites.put(item)),
       DelFavRequest: ({ requestId, id }, connection) =>
-        mutate(connection, "FavMutationResponse", requestId, (store) => store.favourites.remove(id)),
+        mutate(connection, "FavMutationResponse", requestId, (store) => store.favourites.remove(id), true),
       GetClearFavsReq: ({ requestId }, connection) =>
-        mutate(connection, "FavMutationResponse", requestId, (store) => store.favourites.clear()),
+        mutate(connection, "FavMutationResponse", requestId, (store) => store.favourites.clear(), true),
       GetFavRequest: ({ requestId, id }, connection) =>
         connection.send("GetFavResponse", {
           requestId,
@@ -108,9 +109,9 @@ export function createStore(resolveFolder = (path: string) => path): Store {
       SetHistReq: ({ requestId, item }, connection) =>
         mutate(connection, "HistMutationResponse", requestId, (store) => store.history.put(item)),
       DelHistReq: ({ requestId, id }, connection) =>
-        mutate(connection, "HistMutationResponse", requestId, (store) => store.history.remove(id)),
+        mutate(connection, "HistMutationResponse", requestId, (store) => store.history.remove(id), true),
       GetClearHistReq: ({ requestId }, connection) =>
-        mutate(connection, "HistMutationResponse", requestId, (store) => store.history.clear()),
+        mutate(connection, "HistMutationResponse", requestId, (store) => store.history.clear(), true),
       GetHistsReq: (_, connection) =>
         connection.send("GetHistsRes", { items: lookOr(connection, [], (store) => store.history.newestFirst()) }),
       GetHistLengthReq: (_, connection) =>
@@ -119,9 +120,9 @@ export function createStore(resolveFolder = (path: string) => path): Store {
       SetProgReq: ({ requestId, id, seconds, ratio }, connection) =>
         mutate(connection, "ProgMutationResponse", requestId, (store) => store.setProgress({ id, seconds, ratio })),
       GetDelIdsProg: ({ requestId, ids }, connection) =>
-        mutate(connection, "ProgMutationResponse", requestId, (store) => store.removeProgress(ids)),
+        mutate(connection, "ProgMutationResponse", requestId, (store) => store.removeProgress(ids), true),
       GetClearProg: ({ requestId }, connection) =>
-        mutate(connection, "ProgMutationResponse", requestId, (store) => store.clearProgress()),
+        mutate(connection, "ProgMutationResponse", requestId, (store) => store.clearProgress(), true),
       GetProgReq: ({ id }, connection) =>
         connection.send("GetProgRes", { item: lookOr(connection, null, (store) => store.getProgress(id)) }),
     },

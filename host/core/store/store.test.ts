@@ -122,6 +122,27 @@ test("progress is kept by id and removed by ids", async () => {
   });
 });
 
+test("what was deleted is in no file any more, also that of an older version", async () => {
+  const secret = "Nobody should read this";
+  const contains = async (text: string) =>
+    (await Promise.all((await readdir(folder)).map((name) => readFile(join(folder, name))))).some((bytes) =>
+      bytes.includes(text),
+    );
+  await (await openStore()).close();
+  const old = new DatabaseSync(join(folder, storeFileName));
+  old.exec("PRAGMA auto_vacuum = NONE; VACUUM; PRAGMA secure_delete = OFF");
+  old.exec(`INSERT INTO history (id, item) VALUES ('1', '${secret}'); DELETE FROM history`);
+  old.close();
+  expect(await contains(secret)).toBe(true);
+
+  const { ask } = await openStore();
+  expect(await contains(secret)).toBe(false);
+  await ask("SetHistReq", { requestId: 1, item: film("1", { title: secret }) }, "HistMutationResponse");
+  expect(await contains(secret)).toBe(true);
+  await ask("GetClearHistReq", { requestId: 2 }, "HistMutationResponse");
+  expect(await contains(secret)).toBe(false);
+});
+
 test("entries that other versions stored stay readable", async () => {
   const first = await openStore();
   await first.ask("SetFavRequest", { requestId: 1, item: film("known") }, "FavMutationResponse");

@@ -25,12 +25,25 @@ export function openStoreDatabase(folder: string): DatabaseSync {
   const exists = refuseForeignFile(path);
   const database = new DatabaseSync(path, { timeout: 250 });
   try {
+    const keepsRoom = database.prepare("PRAGMA auto_vacuum").get()?.auto_vacuum === 0;
+    // What was deleted is nobody's business any more
+    database.exec("PRAGMA auto_vacuum = FULL; PRAGMA secure_delete = ON;");
     database.exec("PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL;");
     if (!exists) database.exec(`BEGIN IMMEDIATE; ${schema} COMMIT;`);
+    else if (keepsRoom) writeAnew(database);
     return database;
   } catch (error) {
     database.close();
     throw error;
+  }
+}
+
+/** A file of an older version still holds what was deleted. On a disk without room for a second copy it stays so. */
+function writeAnew(database: DatabaseSync): void {
+  try {
+    database.exec("VACUUM; PRAGMA wal_checkpoint(TRUNCATE);");
+  } catch {
+    // Tried again at the next start
   }
 }
 

@@ -9,18 +9,36 @@ const key = "openedTitles";
 const maxTitles = 50;
 const titleRoute = "/details/";
 
-/** Remembers the titles whose pages were opened: a bookmark or a copied address names only their ids. */
+/**
+ * Remembers the titles whose pages were opened: a bookmark or a copied address names only their ids. What leaves the
+ * history is forgotten here too.
+ */
 export function rememberOpenedTitles(): () => void {
-  return effect(() => {
+  const stopListening = find("persistentBox").onHistoryRemoved((id) => void forget(id));
+  const stopFollowing = effect(() => {
     const page = find("navigator").pages.value.at(-1);
     if (page?.name.startsWith(titleRoute) && page.arguments) void remember(page.arguments as ItemBox);
   });
+  return () => {
+    stopListening();
+    stopFollowing();
+  };
 }
 
 async function remember(item: ItemBox): Promise<void> {
   const others = (await readTitles()).filter(({ id }) => id !== item.id);
-  const texts = [item, ...others.slice(0, maxTitles - 1)].map((title) => jsonText(itemBoxToJson(title)));
-  await platform().preferences.setStringList(key, texts);
+  await write([item, ...others.slice(0, maxTitles - 1)]);
+}
+
+async function forget(historyId: string | null): Promise<void> {
+  // An episode is stored under an id that names it too
+  const title = historyId?.split("||")[0];
+  await write(title === undefined ? [] : (await readTitles()).filter(({ id }) => id !== title));
+}
+
+function write(titles: readonly ItemBox[]): Promise<void> {
+  const texts = titles.map((title) => jsonText(itemBoxToJson(title)));
+  return platform().preferences.setStringList(key, texts);
 }
 
 /** What a title's page was opened with; null when that was too long ago, and for every other page. */
