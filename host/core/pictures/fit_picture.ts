@@ -10,6 +10,8 @@ const maxPixels = 64_000_000;
 // Of a WebP picture.
 const largestSide = 16_383;
 const quality = 86;
+/** Sixty of them on a page must not fill its memory. */
+export const largestPicture = 2 * 1024 * 1024;
 
 /** The library is loaded with the first picture, not with the host. */
 let loaded: Promise<(input: Uint8Array) => Sharp> | null = null;
@@ -23,8 +25,8 @@ async function load(draws: boolean): Promise<(input: Uint8Array) => Sharp> {
 }
 
 /**
- * The picture within the limits, in its proportions and never enlarged. One that already fits and that browsers show
- * stays as it is. Throws when the bytes are no picture. `draws`: this process takes SVG pictures, too.
+ * The picture within the limits and `largestPicture`, in its proportions and never enlarged. One that already fits and
+ * that browsers show stays as it is. Throws when the bytes are no picture. `draws`: this process takes SVG pictures, too.
  */
 export async function fitPicture(bytes: Uint8Array, limits: PictureLimits, draws = false): Promise<Uint8Array> {
   loaded ??= load(draws);
@@ -33,13 +35,22 @@ export async function fitPicture(bytes: Uint8Array, limits: PictureLimits, draws
   const width = limits.width || Number.POSITIVE_INFINITY;
   const height = limits.height || Number.POSITIVE_INFINITY;
   const shown = ["jpeg", "png", "webp", "gif"].includes(format) || compression === "av1";
-  if (shown && autoOrient.width <= width && autoOrient.height <= height) return bytes;
+  const fits = autoOrient.width <= width && autoOrient.height <= height;
+  if (shown && fits && bytes.length <= largestPicture) return bytes;
 
-  picture.resize({
-    width: Math.min(width, largestSide),
-    height: Math.min(height, largestSide),
-    fit: "inside",
-    withoutEnlargement: true,
-  });
-  return hasAlpha ? picture.webp({ quality, effort: 2 }).toBuffer() : picture.jpeg({ quality }).toBuffer();
+  const pack = (share: number) => {
+    const resized = picture.clone().resize({
+      width: Math.ceil(Math.min(width, autoOrient.width, largestSide) * share),
+      height: Math.ceil(Math.min(height, autoOrient.height, largestSide) * share),
+      fit: "inside",
+      withoutEnlargement: true,
+    });
+    return hasAlpha ? resized.webp({ quality, effort: 2 }).toBuffer() : resized.jpeg({ quality }).toBuffer();
+  };
+  let packed = await pack(1);
+  for (let share = 1; packed.length > largestPicture; ) {
+    share *= 0.9 * Math.sqrt(largestPicture / packed.length);
+    packed = await pack(share);
+  }
+  return packed;
 }

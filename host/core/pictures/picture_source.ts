@@ -3,7 +3,7 @@ import { ParallelLimit, ParallelLimits } from "../../../src/shared/parallel_limi
 import { webAddress } from "../../../src/shared/web_address.ts";
 import { fetchBytes, type LongAnswers } from "../../web/fetch_bytes.ts";
 import { drawPicture, isDrawing } from "./draw_picture.ts";
-import { fitPicture, type PictureLimits } from "./fit_picture.ts";
+import { fitPicture, largestPicture, type PictureLimits } from "./fit_picture.ts";
 import { MemoryLimit } from "./memory_limit.ts";
 import type { PictureCache } from "./picture_cache.ts";
 
@@ -52,7 +52,7 @@ export class PictureSource {
 
   async #load(name: string, wanted: WantedPicture): Promise<Uint8Array> {
     const kept = await this.#cache.read(name);
-    if (kept) return kept;
+    if (kept && kept.length <= largestPicture) return kept;
     const signal = AbortSignal.any([this.#closed.signal, AbortSignal.timeout(limitMs)]);
     let taken = 0;
     const longAnswers: LongAnswers = {
@@ -63,7 +63,7 @@ export class PictureSource {
       },
     };
     try {
-      const fitted = await this.#fit(await this.#fetch(wanted, signal, longAnswers), wanted, signal);
+      const fitted = await this.#fit(kept ?? (await this.#fetch(wanted, signal, longAnswers)), wanted, signal);
       this.#cache.write(name, fitted);
       return fitted;
     } finally {

@@ -1,4 +1,5 @@
-import { mkdtemp, readdir, rm, stat } from "node:fs/promises";
+import { randomBytes } from "node:crypto";
+import { mkdtemp, readdir, rm, stat, writeFile } from "node:fs/promises";
 import type { ServerResponse } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -90,6 +91,21 @@ test("drawings that take for ever hold up no other picture, and end", async () =
   const answers = await Promise.all([...widths.map((width) => get("/endless.svg", width)), get("/wide.jpg", 50)]);
   expect(answers.map(({ error }) => error === null)).toEqual([true, false, false]);
   expect((await get("/drawing.svg")).error).toBeNull();
+});
+
+test("a picture of many bytes is packed anew, also one that is kept already", async () => {
+  const heavy = await sharp(randomBytes(1500 * 1500 * 3), { raw: { width: 1500, height: 1500, channels: 3 } })
+    .png()
+    .toBuffer();
+  files["/heavy.png"] = heavy;
+  const first = start();
+  const { bytes } = await first.get("/heavy.png", 2000);
+  expect(bytes.length).toBeLessThan(2 * 1024 * 1024);
+  await first.close();
+  const [name] = await readdir(folder);
+  await writeFile(join(folder, name!), heavy);
+  expect((await start().get("/heavy.png", 2000)).bytes.length).toBeLessThan(2 * 1024 * 1024);
+  expect(service.asked).toEqual(["/heavy.png"]);
 });
 
 test("headers are sent, and pictures fetched with others are other pictures", async () => {

@@ -1,12 +1,15 @@
-import { type FileHandle, mkdtemp, open, rm, statfs } from "node:fs/promises";
+import { type FileHandle, mkdtemp, open, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Readable } from "node:stream";
+import { freeSpaceAt } from "../../storage/free_space.ts";
 import { MediaFault } from "../media_fault.ts";
 import { Mp4Length } from "../mp4/mp4_length.ts";
 
 /** What stays free on the disk. */
 const minFreeBytes = 1024 ** 3;
+/** Others write to the disk too, and not every film tells its length. */
+const bytesBetweenLooks = 64 * 1024 ** 2;
 /** Answers in a row that bring nothing new. */
 const mostFruitless = 5;
 const pieceBytes = 256 * 1024;
@@ -85,6 +88,7 @@ export class Spool {
     const { signal } = this.#closed;
     const boxes = new Mp4Length();
     let length = told;
+    let seenAt = 0;
     try {
       // An answer that tells no length looks whole when it breaks off; and some files do end too early
       for (let fruitless = 0; fruitless < mostFruitless && !(length !== null && this.#written >= length); ) {
@@ -97,6 +101,10 @@ export class Spool {
             const found = boxes.add(piece);
             if (found === null || (found && !(await hasRoomFor(found - this.#written)))) return await this.close();
             if (found) this.#length.resolve((length = found));
+          }
+          if (this.#written - seenAt >= bytesBetweenLooks) {
+            if (!(await hasRoomFor(0))) return await this.close();
+            seenAt = this.#written;
           }
           this.#tell();
           if (length !== null && this.#written >= length) break;
@@ -123,6 +131,5 @@ export class Spool {
 }
 
 async function hasRoomFor(bytes: number): Promise<boolean> {
-  const { bavail, bsize } = await statfs(tmpdir());
-  return bavail * bsize >= bytes + minFreeBytes;
+  return (await freeSpaceAt(tmpdir())) >= bytes + minFreeBytes;
 }
