@@ -156,6 +156,22 @@ test.skipIf(process.platform !== "linux")("a browser that doesn't start costs no
   expect(await first.ended).toBe(0);
 });
 
+test.each([
+  { what: "an address that isn't this machine's", data: ".", listenAddress: "nonsense", says: /listen on "nonsense"/ },
+  {
+    what: "a data folder that can't be one",
+    data: "file/data",
+    says: /can't write in .*file.data\. Choose another folder/,
+  },
+])("$what is named in one sentence", async ({ data, listenAddress = "", says }) => {
+  await writeFile(join(folder, "file"), "");
+  await writeFile(join(folder, "settings.json"), JSON.stringify({ listenAddress }));
+  const refused = start("--port", "0", "--data", join(folder, data));
+  expect(await refused.ended).toBe(1);
+  expect(refused.output()).toMatch(says);
+  expect(refused.output()).not.toContain("    at ");
+});
+
 test("a port that another program uses is named", async () => {
   const other = createServer().listen(0, "127.0.0.1");
   await once(other, "listening");

@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -54,6 +54,13 @@ test("an unreadable file is kept aside, and a bad value costs no other", async (
   await second.close();
   const aside = (await readdir(dataDir)).find((name) => name.includes("unreadable"));
   expect(await readFile(join(dataDir, aside!), "utf8")).toBe('{"a": {"ki');
+
+  await rm(path);
+  await mkdir(path);
+  const third = await createTestPlatform({ dataDir });
+  await third.platform.preferences.setInt("c", 2);
+  await third.close();
+  expect(await readFile(path, "utf8")).toContain("2");
 });
 
 test("a host that is killed while it writes leaves a whole file", async () => {

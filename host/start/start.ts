@@ -1,4 +1,3 @@
-import { mkdirSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { errorText } from "../../src/shared/log.ts";
@@ -6,7 +5,7 @@ import { installedVersion } from "../channels/update/installed_version.ts";
 import { hostAndPort, reachableNames } from "../server/doors.ts";
 import { passingKey, secretOf } from "../server/secret.ts";
 import { defaultDataFolder, readSettings, settingsOfEnvironment, settingsOfFile, standInNames } from "../settings.ts";
-import { runningHost } from "../storage/data_folder.ts";
+import { makeDataFolder, runningHost } from "../storage/data_folder.ts";
 import { openWindow } from "./open_window.ts";
 import { buildPageIfNeeded } from "./page_build.ts";
 import { readyMessage, runVersion } from "./run_version.ts";
@@ -56,8 +55,8 @@ async function start(): Promise<void> {
     log("The installed update does not start; this version runs instead.");
   }
 
-  // Before anybody else makes it: what was watched is nobody's business on this machine.
-  mkdirSync(dataFolder, { recursive: true, mode: 0o700 });
+  // Before anybody else makes it.
+  makeDataFolder(dataFolder);
   await buildPageIfNeeded(() => console.log("Building the page…"));
   const missing = standInNames(...sources);
   const [sample, { startHost, closeOnSignals }] = await Promise.all([
@@ -79,13 +78,16 @@ async function start(): Promise<void> {
   } catch (error) {
     television?.close();
     sample?.close();
-    const reason = refusedPort(error as NodeJS.ErrnoException, port);
+    const reason = refusedAddress(error as NodeJS.ErrnoException, port, settings.listenAddress);
     throw reason === null ? error : new Error(reason);
   }
 }
 
 /** Null when that isn't the trouble. */
-function refusedPort({ code, syscall }: NodeJS.ErrnoException, port: number): string | null {
+function refusedAddress({ code, syscall }: NodeJS.ErrnoException, port: number, name: string): string | null {
+  if (syscall === "getaddrinfo" || code === "EADDRNOTAVAIL" || code === "EINVAL") {
+    return `Lumora can't listen on "${name}": this machine has no such address. Change the setting listenAddress.`;
+  }
   if (syscall !== "listen") return null;
   const other = (free: number) => `Choose another one: npm start -- --port ${free}`;
   if (code === "EADDRINUSE") return `Another program uses port ${port}. ${other(port + 1)}`;

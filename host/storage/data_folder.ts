@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { accessSync, constants, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
@@ -9,6 +9,16 @@ export interface TakenFolder {
   /** Tells others where this host is. */
   announce(origin: string): void;
   release(): void;
+}
+
+/** What was watched is nobody's business on this machine. Fails with a sentence for the user. */
+export function makeDataFolder(dataFolder: string): void {
+  try {
+    mkdirSync(dataFolder, { recursive: true, mode: 0o700 });
+    accessSync(dataFolder, constants.W_OK);
+  } catch {
+    throw new Error(`Lumora can't write in ${dataFolder}. Choose another folder: npm start -- --data FOLDER`);
+  }
 }
 
 /** Takes the folder for this process, since two hosts would spoil each other's files. */

@@ -13,16 +13,12 @@ export class StateFile {
 
   /** Null when there is none. One that can't be read is kept under another name, so that nothing overwrites it. */
   read(log: (line: string) => void): unknown {
-    let text: string;
     try {
-      text = readFileSync(this.#path, "utf8");
+      return JSON.parse(readFileSync(this.#path, "utf8"));
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code === "ENOENT") return null;
-      throw error;
-    }
-    try {
-      return JSON.parse(text);
-    } catch {
+      const { code } = error as NodeJS.ErrnoException;
+      if (code === "ENOENT") return null;
+      if (code !== "EISDIR" && !(error instanceof SyntaxError)) throw error;
       const aside = `${this.#path}.unreadable-${Date.now()}`;
       renameSync(this.#path, aside);
       log(`${this.#path} could not be read. It is kept as ${aside}.`);

@@ -103,7 +103,7 @@ export class Spool {
             if (found) this.#length.resolve((length = found));
           }
           if (this.#written - seenAt >= bytesBetweenLooks) {
-            if (!(await hasRoomFor(0))) return await this.close();
+            if (!(await hasRoomFor(bytesBetweenLooks))) return await this.close();
             seenAt = this.#written;
           }
           this.#tell();
