@@ -10,8 +10,10 @@ import type { ConverterCalls, FilmPiece, MediaAddress, StreamBeginning } from ".
 import { CopiedTrack } from "./outputs/copied_track.ts";
 import { EncodedAudio, encodedSampleRate } from "./outputs/encoded_audio.ts";
 import { EncodedVideo } from "./outputs/encoded_video.ts";
+import { fullEffort } from "./outputs/encoding_effort.ts";
 import { SampleQueue } from "./outputs/sample_queue.ts";
 import { NotCopyable, type TrackOutput } from "./outputs/track_output.ts";
+import { Pace } from "./pace.ts";
 import type { SubtitleReading } from "./subtitles/subtitle_reading.ts";
 
 type Request = ConverterCalls["begin"]["args"];
@@ -35,6 +37,11 @@ export class Conversion {
   readonly #toEncode = new Set<number>();
   #request: Request | null = null;
   #tracks: Track[] = [];
+  #headers: HeaderTrack[] = [];
+  /** What this machine can do. */
+  #effort = fullEffort;
+  readonly #pace: Pace;
+  #workMs = 0;
   #mimeType = "";
   /** To be sent before the next part. Players take another one in the middle of a stream. */
   #header: Uint8Array | null = null;
@@ -46,7 +53,8 @@ export class Conversion {
   #sentToMs = 0;
   #hasEnded = false;
 
-  constructor(address: MediaAddress, input: MediaInput, subtitles: SubtitleReading) {
+  constructor(address: MediaAddress, input: MediaInput, subtitles: SubtitleReading, pace = new Pace()) {
+    this.#pace = pace;
     this.#reader = new FilmReader(address, input, subtitles);
   }
 
@@ -120,11 +128,13 @@ export class Conversion {
     });
     const { picture, sound, mayCopySound } = choose(this.#reader.input);
     const headers: HeaderTrack[] = [];
+    this.#headers = headers;
     if (picture) headers.push(await this.#addTrack(picture, treatments.video === "copy", fromMs));
     if (sound) headers.push(await this.#addTrack(sound, mayCopySound, fromMs));
     const codecs = headers.map(({ parameters }) => codecOf(parameters));
     this.#mimeType = `${picture ? "video" : "audio"}/mp4; codecs="${codecs.join(",")}"`;
     this.#hasEnded = false;
+    this.#pace.begin();
     this.#sentToMs = fromMs;
     this.#goalMs = fromMs + firstPartMs;
     this.#filmHeader = await writeFilmHeader(headers);
@@ -144,25 +154,44 @@ export class Conversion {
       return { parameters: codecpar, timescale, codecTag: codecpar.codecId === AV_CODEC_ID_HEVC ? "hvc1" : null };
     }
     const output = isVideo
-      ? await EncodedVideo.create(stream, options, this.#request!.treatments.burntIn)
+      ? await EncodedVideo.create(stream, {
+          ...options,
+          effort: this.#effort,
+          subtitles: this.#request!.treatments.burntIn,
+        })
       : await EncodedAudio.create(stream, options);
     this.#tracks.push({ index, clock, timescale, queue, output });
     return { parameters: output.parameters, timescale, codecTag: null };
   }
 
   async #part(): Promise<Uint8Array | null> {
+    const [before, isFirst] = [this.#sentToMs, this.#header !== null];
+    this.#workMs = 0;
     await this.#readTo(this.#goalMs);
+    // Before the first part, pictures had to be decoded that nobody sees
+    if (!isFirst) this.#pace.note(readyMs(this.#tracks[0]!) - before, this.#workMs);
+    const hasNewPictures = !this.#hasEnded && this.#pace.isTooSlow && (await this.#saveWork());
     const lead = this.#tracks[0]!;
     const runs = this.#tracks.flatMap(({ queue }, index) => {
-      const run = this.#hasEnded ? queue.takeAll() : queue.take();
+      const run = this.#hasEnded || (hasNewPictures && index === 0) ? queue.takeAll() : queue.take();
       return run === null ? [] : [{ ...run, track: index + 1 }];
     });
     if (runs.length === 0) return null;
     if (runs[0]!.track === 1) this.#sentToMs = (runs[0]!.end * 1000) / lead.timescale;
     this.#goalMs = Math.max(this.#goalMs, this.#sentToMs) + partMs;
     const header = this.#header;
-    this.#header = null;
+    this.#header = hasNewPictures ? this.#filmHeader : null;
     return header === null ? writeFragment(runs) : Buffer.concat([header, writeFragment(runs)]);
+  }
+
+  /** False when it is as little as can be. */
+  async #saveWork(): Promise<boolean> {
+    const { output } = this.#tracks[0]!;
+    this.#pace.begin();
+    if (!(output instanceof EncodedVideo) || !(await output.saveWork())) return false;
+    this.#effort = output.effort;
+    this.#filmHeader = await writeFilmHeader(this.#headers);
+    return true;
   }
 
   async #readTo(goalMs: number): Promise<void> {
@@ -187,7 +216,9 @@ export class Conversion {
       return;
     }
     using packet = next;
+    const begunAt = performance.now();
     await this.#push(packet);
+    this.#workMs += performance.now() - begunAt;
   }
 
   async #push(packet: Packet): Promise<void> {

@@ -22,11 +22,10 @@ import {
 } from "node-av/lib";
 import { frameRateOf, hdrOf } from "../describe_tracks.ts";
 import { openDecoder } from "./coding.ts";
+import { cheaperEffort, type Effort, encodedSize } from "./encoding_effort.ts";
 import { withUnitLengths } from "./nal_units.ts";
 import type { OutputOptions, TrackOutput } from "./track_output.ts";
 
-const maxWidth = 1920;
-const maxHeight = 1080;
 const mayBeInterlaced = /^(mpeg1video|mpeg2video|vc1|dvvideo|h264)$/;
 
 /** A player may begin at any of these. */
@@ -45,19 +44,11 @@ function turnOf(stream: Stream): 0 | 90 | 180 | 270 {
 
 const turns = { 0: [], 90: ["transpose=clock"], 180: ["hflip", "vflip"], 270: ["transpose=cclock"] };
 
-/** The size a picture is brought to before it is turned: its own, or what fits into Full HD. Even, as encoders need it. */
-function encodedSize(stream: Stream): { width: number; height: number } {
-  const { width, height } = stream.codecpar;
-  const scale = Math.min(1, maxWidth / width, maxHeight / height);
-  const even = (length: number) => Math.max(2, Math.round((length * scale) / 2) * 2);
-  return { width: even(width), height: even(height) };
-}
-
-async function openEncoder(stream: Stream, timescale: number): Promise<CodecContext> {
+async function openEncoder(stream: Stream, timescale: number, effort: Effort): Promise<CodecContext> {
   const codec = Codec.findEncoderByName(FF_ENCODER_LIBX264);
   const encoder = new CodecContext();
   encoder.allocContext3(codec);
-  const { width, height } = encodedSize(stream);
+  const { width, height } = encodedSize(stream, effort);
   const { num, den } = stream.codecpar.sampleAspectRatio;
   const lies = turnOf(stream) % 180 !== 0;
   encoder.width = lies ? height : width;
@@ -68,7 +59,7 @@ async function openEncoder(stream: Stream, timescale: number): Promise<CodecCont
   if (frameRateOf(stream) > 0) encoder.framerate = stream.avgFrameRate;
   encoder.setFlags(AV_CODEC_FLAG_GLOBAL_HEADER);
   const options = Dictionary.fromObject({
-    preset: "superfast",
+    preset: effort.preset,
     crf: 21,
     maxrate: "16M",
     bufsize: "16M",
@@ -85,8 +76,8 @@ async function openEncoder(stream: Stream, timescale: number): Promise<CodecCont
   return encoder;
 }
 
-function filtersFor(stream: Stream, timescale: number, subtitles: string | undefined): string {
-  const { width, height } = encodedSize(stream);
+function filtersFor(stream: Stream, timescale: number, effort: Effort, subtitles: string | undefined): string {
+  const { width, height } = encodedSize(stream, effort);
   const filters: string[] = [];
   if (mayBeInterlaced.test(avGetCodecName(stream.codecpar.codecId) ?? ""))
     filters.push("bwdif=mode=send_frame:deint=interlaced");
@@ -101,12 +92,21 @@ function filtersFor(stream: Stream, timescale: number, subtitles: string | undef
   return filters.join(",");
 }
 
+export type VideoOptions = OutputOptions & {
+  /** To begin with. */
+  effort: Effort;
+  /** A file to be drawn into the pictures. */
+  subtitles: string | undefined;
+};
+
 /** Brings pictures that the player can't decode into a form that every browser plays. */
 export class EncodedVideo implements TrackOutput {
-  readonly #options: OutputOptions;
+  readonly #stream: Stream;
+  readonly #options: VideoOptions;
   readonly #decoder: CodecContext;
-  readonly #encoder: CodecContext;
-  readonly #filter: FilterAPI;
+  #encoder: CodecContext;
+  #filter: FilterAPI;
+  #effort: Effort;
   readonly parameters: CodecParameters;
   /** The latest picture before the wanted place: it may still show there. */
   #before: Frame | null = null;
@@ -114,27 +114,44 @@ export class EncodedVideo implements TrackOutput {
   #isNear = false;
   #nextKeyMs = Number.NEGATIVE_INFINITY;
 
-  private constructor(
-    stream: Stream,
-    options: OutputOptions,
-    decoder: CodecContext,
-    encoder: CodecContext,
-    subtitles: string | undefined,
-  ) {
+  private constructor(stream: Stream, options: VideoOptions, decoder: CodecContext, encoder: CodecContext) {
+    this.#stream = stream;
     this.#options = options;
+    this.#effort = options.effort;
     this.#decoder = decoder;
     this.#encoder = encoder;
-    this.#filter = FilterAPI.create(filtersFor(stream, options.timescale, subtitles));
+    this.#filter = this.#createFilter();
     this.parameters = new CodecParameters();
     this.parameters.alloc();
     FFmpegError.throwIfError(this.parameters.fromContext(encoder), "video parameters");
     decoder.setOption("skip_frame", "noref");
   }
 
-  /** `subtitles`: a file to be drawn into the pictures. */
-  static async create(stream: Stream, options: OutputOptions, subtitles?: string): Promise<EncodedVideo> {
+  static async create(stream: Stream, options: VideoOptions): Promise<EncodedVideo> {
     const decoder = await openDecoder(stream);
-    return new EncodedVideo(stream, options, decoder, await openEncoder(stream, options.timescale), subtitles);
+    return new EncodedVideo(stream, options, decoder, await openEncoder(stream, options.timescale, options.effort));
+  }
+
+  get effort(): Effort {
+    return this.#effort;
+  }
+
+  /**
+   * Goes on with pictures that take less work, under other `parameters`; all before them have then been given. False when
+   * that isn't possible.
+   */
+  async saveWork(): Promise<boolean> {
+    const effort = cheaperEffort(this.#effort, this.#stream);
+    if (effort === null || !this.#hasBegun) return false;
+    await this.#empty();
+    this.#filter.close();
+    this.#encoder.freeContext();
+    this.#effort = effort;
+    this.#encoder = await openEncoder(this.#stream, this.#options.timescale, effort);
+    this.#filter = this.#createFilter();
+    this.#nextKeyMs = Number.NEGATIVE_INFINITY;
+    FFmpegError.throwIfError(this.parameters.fromContext(this.#encoder), "video parameters");
+    return true;
   }
 
   async push(packet: Packet): Promise<void> {
@@ -151,9 +168,7 @@ export class EncodedVideo implements TrackOutput {
   async finish(): Promise<void> {
     await this.#decode(null);
     await this.#begin();
-    await this.#filter.process(null);
-    await this.#takeFiltered();
-    await this.#encode(null);
+    await this.#empty();
   }
 
   close(): void {
@@ -162,6 +177,17 @@ export class EncodedVideo implements TrackOutput {
     this.#decoder.freeContext();
     this.#encoder.freeContext();
     this.parameters.free();
+  }
+
+  #createFilter(): FilterAPI {
+    const { timescale, subtitles } = this.#options;
+    return FilterAPI.create(filtersFor(this.#stream, timescale, this.#effort, subtitles));
+  }
+
+  async #empty(): Promise<void> {
+    await this.#filter.process(null);
+    await this.#takeFiltered();
+    await this.#encode(null);
   }
 
   async #decode(packet: Packet | null): Promise<void> {
