@@ -44,6 +44,7 @@ test("only the package that was announced is installed, and the next start takes
   expect(await installedVersion(dataDir)).toBeNull();
 
   expect(await install(good, digest(good).toUpperCase())).toBe("started");
+  expect(await platform.files.status(path)).toBeNull();
   expect(await readFile(join((await installedVersion(dataDir))!, "host/main.ts"), "utf8")).toBe("new");
   await install(escaping, digest(escaping));
   expect(await readFile(join((await installedVersion(dataDir))!, "out"), "utf8")).toBe("x");

@@ -51,6 +51,7 @@ export function createAppUpdateHandlers(
         await unpack(archive, join(folder, version));
         await replaceFile(join(folder, "next"), version);
         await removeOthers(folder, version);
+        await rm(file, { force: true });
         return "started";
       } catch (error) {
         log(`The update can't be installed: ${errorText(error)}`);

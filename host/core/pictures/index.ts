@@ -1,6 +1,6 @@
 import { errorText } from "../../../src/shared/log.ts";
+import { PictureCache } from "../../storage/picture_cache.ts";
 import type { CoreHandlers } from "../core.ts";
-import { PictureCache } from "./picture_cache.ts";
 import { PictureSource } from "./picture_source.ts";
 
 export interface PicturesOptions {

@@ -1,11 +1,11 @@
 import { createHash } from "node:crypto";
 import { ParallelLimit, ParallelLimits } from "../../../src/shared/parallel_limit.ts";
 import { webAddress } from "../../../src/shared/web_address.ts";
+import type { PictureCache } from "../../storage/picture_cache.ts";
 import { fetchBytes, type LongAnswers } from "../../web/fetch_bytes.ts";
 import { drawPicture, isDrawing } from "./draw_picture.ts";
 import { fitPicture, largestPicture, type PictureLimits } from "./fit_picture.ts";
 import { MemoryLimit } from "./memory_limit.ts";
-import type { PictureCache } from "./picture_cache.ts";
 
 export interface WantedPicture extends PictureLimits {
   readonly url: string;

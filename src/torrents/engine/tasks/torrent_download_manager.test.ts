@@ -15,6 +15,7 @@ import { NativeTorrentEngine } from "../native_torrent_engine.ts";
 import { metadataOptions } from "../stream_options.ts";
 import { torrentStorageKey } from "../torrent_sources.ts";
 import type { DownloadSurroundings, TorrentDownloadSettings } from "./download_surroundings.ts";
+import { keepTorrentCopy } from "./torrent_copies.ts";
 import { TorrentDownloadManager } from "./torrent_download_manager.ts";
 import type { TorrentDownloadTask } from "./torrent_download_task.ts";
 
@@ -161,6 +162,14 @@ test("a torrent is downloaded whole, is known by any of its sources, and goes wi
   expect(await readdir(join(folder, "public_downloads"))).toEqual([]);
   expect(forgotten).toContain(`media:torrent:${identity}:${index}`);
   expect(forgotten).toContain(`media:device:${path}`);
+});
+
+test("the copy of a picked .torrent file goes with its task", async () => {
+  const source = await keepTorrentCopy(await readFile(films.path));
+  const { id } = await manager.addTorrentTask({ source });
+  await reached(id, completed);
+  await manager.removeTorrentTask(id, { deleteFiles: false });
+  expect(await device.platform.files.status(source)).toBeNull();
 });
 
 test("a download goes on by itself after a restart, and fetches only what is missing", async () => {

@@ -12,6 +12,7 @@ import { deleteManagedTorrentFolder, resolveSafTorrentFile } from "./task_folder
 import { TaskList } from "./task_list.ts";
 import { markFileComplete, runTorrentTask } from "./task_run.ts";
 import { fileAt, isActive, selectedBytes, withoutFile } from "./task_values.ts";
+import { removeTorrentCopy } from "./torrent_copies.ts";
 import type { TorrentDownloadTask } from "./torrent_download_task.ts";
 import type { NewTorrentTask, TorrentDownloads, TorrentStorageStatus } from "./torrent_downloads.ts";
 import { torrentMediaIds } from "./torrent_media_ids.ts";
@@ -190,6 +191,7 @@ export class TorrentDownloadManager implements TorrentDownloads {
     await endOf(run);
     await this.#engine.forgetBackgroundTorrentDownload(id);
     if (deleteFiles) await this.#deleteFiles(task);
+    if (!this.tasks.peek().some(({ source }) => source === task.source)) await removeTorrentCopy(task.source);
     this.#pump();
   }
 
@@ -210,8 +212,10 @@ export class TorrentDownloadManager implements TorrentDownloads {
     await this.restoreTorrentTasks();
     const runs = [...this.#runs.values()];
     for (const id of this.#runs.keys()) this.#stop(id);
+    const sources = this.tasks.peek().map(({ source }) => source);
     this.#list.clear();
     await Promise.all(runs.map(endOf));
+    await Promise.all(sources.map(removeTorrentCopy));
   }
 
   async releasePlayerFromTorrentTask(sourceOrId: string): Promise<void> {

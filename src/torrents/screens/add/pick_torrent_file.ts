@@ -1,6 +1,6 @@
 import { channelNames, platform } from "../../../platform/index.ts";
-import { digestOf } from "../../../shared/bytes/digest_of.ts";
 import { pick, showSnackBar } from "../../../ui_kit/index.ts";
+import { keepTorrentCopy } from "../../engine/tasks/torrent_copies.ts";
 
 interface PickedTorrentFile {
   /** The path of the application's own copy. */
@@ -16,12 +16,5 @@ export async function pickTorrentFile(): Promise<PickedTorrentFile | null> {
     return null;
   }
   const { bytes, name } = picked;
-  const { directories, files } = platform();
-  const folder = `${directories.support}/tarvix_torrent_tasks`;
-  const source = `${folder}/${digestOf("SHA-256", bytes)}.torrent`;
-  if (!(await files.status(source))) {
-    await files.createFolder(folder);
-    await files.write(source, bytes, { flush: true });
-  }
-  return { source, displayName: name };
+  return { source: await keepTorrentCopy(bytes), displayName: name };
 }

@@ -1,6 +1,6 @@
 import { mkdir, readdir, readFile, rm, stat, utimes } from "node:fs/promises";
 import { join } from "node:path";
-import { isUnfinished, replaceFile } from "../../storage/replace_file.ts";
+import { isUnfinished, replaceFile } from "./replace_file.ts";
 
 /** A folder of pictures within a size; those used longest ago go first. */
 export class PictureCache {
