@@ -21,7 +21,7 @@ export interface ChooserRequest {
   readonly title: string;
   /** "folders": the answer is a folder, else a file of that kind. */
   readonly show: ShownFiles;
-  /** Where to begin; a path that is gone, or none, begins at the top. */
+  /** Where to begin; with one that is gone at the nearest folder that is there, and without one at the top. */
   readonly path?: string | null;
 }
 
@@ -29,15 +29,15 @@ export interface ChooserRequest {
 export function choosePath(peer: PagePeer, { title, show, path = null }: ChooserRequest): Promise<string | null> {
   const view = signal<FolderView | null>(null);
   const failed = signal(false);
-  const open = async (next: string | null) => {
+  const open = async (next: string | null, orAbove: boolean) => {
     try {
-      view.value = await peer.call(channelNames.folders, "browse", { path: next, show });
+      view.value = await peer.call(channelNames.folders, "browse", { path: next, show, orAbove });
       failed.value = false;
     } catch {
       failed.value = true;
     }
   };
-  void open(path);
+  void open(path, true);
 
   const dialog = showDialog<string>({
     title,
@@ -47,7 +47,8 @@ export function choosePath(peer: PagePeer, { title, show, path = null }: Chooser
         view={view.value}
         show={show}
         failed={failed.value}
-        open={(next) => void open(next)}
+        open={(next) => void open(next, false)}
+        goUp={() => void open(view.value?.parent ?? null, true)}
         choose={(file) => handle.close(file)}
       />
     ),
@@ -72,11 +73,12 @@ interface FolderContentProps {
   readonly view: FolderView | null;
   readonly show: ShownFiles;
   readonly failed: boolean;
-  open(path: string | null): void;
+  open(path: string): void;
+  goUp(): void;
   choose(file: string): void;
 }
 
-function FolderContent({ view, show, failed, open, choose }: FolderContentProps) {
+function FolderContent({ view, show, failed, open, goUp, choose }: FolderContentProps) {
   // A folder that opens takes the place of the button that led to it
   const first = useFocusNode();
   useLayoutEffect(() => first.requestFocus(), [view?.path]);
@@ -85,7 +87,7 @@ function FolderContent({ view, show, failed, open, choose }: FolderContentProps)
   return (
     <div class="folder-chooser">
       {view.path !== null && (
-        <FocusTile key="up" focusNode={view.entries.length === 0 ? first : null} onTap={() => open(view.parent)}>
+        <FocusTile key="up" focusNode={view.entries.length === 0 ? first : null} onTap={goUp}>
           <span class="folder-chooser__entry">
             <BackIcon size={20} aria-hidden="true" />
             <span class="folder-chooser__name">{pick("Atrás", "Back")}</span>

@@ -41,12 +41,28 @@ export function createFolderChooserHandlers(
     );
   };
 
+  /** `orAbove`: else the nearest folder above it that opens, or null. */
+  const open = async (path: string, orAbove: boolean) => {
+    try {
+      const start = await check(path);
+      for (let folder = path; ; folder = dirname(folder)) {
+        const entries = await readdir(folder, { withFileTypes: true }).catch((error: unknown) => {
+          if (!orAbove || folder === start) throw error;
+          return null;
+        });
+        if (entries) return { folder, start, entries };
+      }
+    } catch (error) {
+      if (orAbove) return null;
+      throw error;
+    }
+  };
+
   return {
-    async browse({ path: wanted, show }) {
+    async browse({ path: wanted, show, orAbove }) {
       const path = wanted?.startsWith("content://") ? await places.resolve(wanted).catch(() => null) : wanted;
-      const start = path === null ? null : await check(path).catch(() => null);
-      const folder = start === null ? null : path;
-      if (folder === null) {
+      const opened = path === null ? null : await open(path, orAbove);
+      if (opened === null) {
         const entries = (await starts()).map((place) => ({
           path: place,
           name: basename(place) || place,
@@ -54,8 +70,9 @@ export function createFolderChooserHandlers(
         }));
         return { path: null, parent: null, canChoose: false, entries };
       }
-      const isWanted = (name: string) => (show === "media" ? mediaTypeOf(name) !== null : isTorrentName(name));
-      const entries = (await readdir(folder, { withFileTypes: true }))
+      const { folder, start } = opened;
+      const isWanted = (name: string) => isTorrentName(name) || (show === "media" && mediaTypeOf(name) !== null);
+      const entries = opened.entries
         .filter((entry) => !isHiddenName(entry.name))
         .filter((entry) => entry.isDirectory() || (show !== "folders" && entry.isFile() && isWanted(entry.name)))
         .map((entry) => ({ path: join(folder, entry.name), name: entry.name, isFolder: entry.isDirectory() }))

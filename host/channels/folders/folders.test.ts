@@ -27,15 +27,33 @@ afterEach(async () => {
 
 test("the user's folders can be looked through and granted, hidden ones and links out can't", async () => {
   await symlink(join(user, ".keys"), join(user, "Films/link"));
-  const start = await folders.invoke("browse", { path: "/etc", show: "folders" });
+  const start = await folders.invoke("browse", { path: "/etc", show: "folders", orAbove: true });
   expect(start).toMatchObject({ path: null, canChoose: false, entries: [{ path: user }] });
-  const inside = await folders.invoke("browse", { path: user, show: "folders" });
+  const inside = await folders.invoke("browse", { path: user, show: "folders", orAbove: false });
   expect(inside).toMatchObject({ canChoose: true, entries: [{ name: "Films", isFolder: true }] });
   for (const path of ["/etc", join(user, ".keys"), join(user, "Films/link"), `${user}/Films/../../x`]) {
     await expect(folders.invoke("grant", { path, use: "downloads" }), path).rejects.toMatchObject({
       code: "forbidden",
     });
   }
+});
+
+test("choosing begins at the nearest folder that is there; one that can't be opened says so", async () => {
+  await writeFile(join(user, "Films/a.torrent"), "");
+  const gone = join(user, "Films/gone/deeper");
+  const uri = await folders.invoke("grant", { path: join(user, "Films"), use: "downloads" });
+  const view = { path: join(user, "Films"), parent: user, canChoose: true };
+  for (const path of [gone, `${uri}/gone`]) {
+    expect(await folders.invoke("browse", { path, show: "folders", orAbove: true })).toEqual({ ...view, entries: [] });
+  }
+  const media = await folders.invoke("browse", { path: join(user, "Films"), show: "media", orAbove: false });
+  expect(media.entries).toMatchObject([{ name: "a.torrent", isFolder: false }]);
+  for (const path of [gone, "/etc"]) {
+    await expect(folders.invoke("browse", { path, show: "folders", orAbove: false }), path).rejects.toThrow();
+  }
+  await rm(user, { recursive: true });
+  expect(await folders.invoke("browse", { path: gone, show: "folders", orAbove: true })).toMatchObject({ path: null });
+  await mkdir(user);
 });
 
 test("a download goes into a granted folder, under its number, and is found again", async () => {

@@ -9,7 +9,7 @@ export interface FolderView {
   readonly entries: readonly { readonly path: string; readonly name: string; readonly isFolder: boolean }[];
 }
 
-/** Files beside the folders: none, media or torrents. */
+/** Files beside the folders: none, media with torrents, or torrents alone. */
 export type ShownFiles = "folders" | "media" | "torrents";
 
 /** "downloads" and "media" are folders; "file" is one file that the user opened. */
@@ -22,8 +22,11 @@ export type SubtitleFile = { name: string; bytes: Uint8Array; uri: string | null
 export type OpenedFile = { uri: string; name: string; bytes?: Uint8Array; subtitles?: readonly SubtitleFile[] };
 
 export type FolderCalls = {
-  /** Without a path, or with one that is gone: where one can begin. */
-  browse: { args: { path: string | null; show: ShownFiles }; result: FolderView };
+  /**
+   * Without a path: where one can begin. `orAbove`: in place of a folder that can't be opened the nearest one above it
+   * that can, else where one can begin.
+   */
+  browse: { args: { path: string | null; show: ShownFiles; orAbove: boolean }; result: FolderView };
   /** Answers the "content://" name of what was granted. */
   grant: { args: { path: string; use: GrantUse }; result: string };
   /** Paths, the one that was chosen last at the end. */
