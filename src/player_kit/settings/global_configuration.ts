@@ -11,6 +11,7 @@ export interface TarvixTorrentDownloadsConfiguration extends TorrentDownloadSett
 export interface TarvixGlobalConfiguration {
   readonly useGlobalNetworkBufferingConfiguration: boolean;
   readonly downloadCompleteTorrents: boolean;
+  /** The folder that the user chose; null: the usual one, wherever that is by now. */
   readonly downloadDirectory: string | null;
   readonly torrent: TarvixTorrentConfiguration;
   readonly networkBuffering: TarvixNetworkBufferingConfiguration;
@@ -38,6 +39,11 @@ export const defaultGlobalConfiguration: TarvixGlobalConfiguration = {
   networkBuffering: defaultBuffering,
   torrentDownloads: defaultTorrentDownloads,
 };
+
+/** Null for the usual folder, which has a plain path: earlier versions stored that, too, as if it were chosen. */
+export function chosenDownloadDirectory(directory: unknown): string | null {
+  return typeof directory === "string" && directory.startsWith("content://") ? directory : null;
+}
 
 /** The options of a torrent: sizes and buffers from the settings, what concerns this one source from the source. */
 export function mergedTorrentConfiguration(
@@ -90,7 +96,7 @@ export function globalConfigurationFromJson(
   return {
     useGlobalNetworkBufferingConfiguration: json.useGlobalNetworkBufferingConfiguration === true,
     downloadCompleteTorrents: json.downloadCompleteTorrents === true,
-    downloadDirectory: typeof downloadDirectory === "string" ? downloadDirectory : null,
+    downloadDirectory: chosenDownloadDirectory(downloadDirectory),
     torrent: isJsonObject(torrent) ? torrentFromJson(torrent) : torrentDefaults,
     networkBuffering: isJsonObject(networkBuffering) ? readOver(defaultBuffering, networkBuffering) : defaultBuffering,
     torrentDownloads: isJsonObject(torrentDownloads) ? downloadsFromJson(torrentDownloads) : defaultTorrentDownloads,

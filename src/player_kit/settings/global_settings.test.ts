@@ -20,7 +20,7 @@ test("what is saved comes back at the next start", async () => {
   const configuration = {
     ...defaultGlobalConfiguration,
     downloadCompleteTorrents: true,
-    downloadDirectory: "/films",
+    downloadDirectory: "content://lumora/films",
     torrent: {
       ...defaultTorrentOptions,
       buffering: defaultGlobalConfiguration.networkBuffering,
@@ -42,7 +42,7 @@ test.each([
   ["", {}, false],
   ["{no json", {}, false],
   [
-    '{"downloadDirectory":5,"downloadCompleteTorrents":true}',
+    '{"downloadDirectory":"/home/old/Downloads/downloads_Lumora","downloadCompleteTorrents":true}',
     { downloadDirectory: null, downloadCompleteTorrents: true },
     true,
   ],

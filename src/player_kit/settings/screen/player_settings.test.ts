@@ -72,13 +72,12 @@ test("nothing is stored before it is saved, but defaults are restored at once", 
   settings.type("torrent", { maxCache: "300" });
   expect(globalSettings.configuration.value).toEqual(usual);
   await settings.save();
-  const saved = {
+  expect(settings.storage.folder.value).toMatch(/downloads_Lumora$/);
+  expect(globalSettings.configuration.value).toMatchObject({
     downloadCompleteTorrents: true,
-    downloadDirectory: settings.storage.folder.value,
+    downloadDirectory: null,
     torrent: { maxCache: 300 * mebibyte },
-  };
-  expect(saved.downloadDirectory).toMatch(/downloads_Lumora$/);
-  expect(globalSettings.configuration.value).toMatchObject(saved);
+  });
   await settings.restoreDefaults();
   expect(globalSettings.configuration.value).toEqual(usual);
   expect([settings.configuration.value, settings.texts.value.torrent.maxCache]).toEqual([usual, "250"]);

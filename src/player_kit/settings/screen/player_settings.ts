@@ -2,7 +2,11 @@ import { type ReadonlySignal, signal } from "@preact/signals";
 import { findOrNull } from "../../../services/registry.ts";
 import { errorText, log } from "../../../shared/log.ts";
 import { pickDownloadDirectory, publicDownloadDirectory } from "../download_directory.ts";
-import { defaultGlobalConfiguration, type TarvixGlobalConfiguration } from "../global_configuration.ts";
+import {
+  chosenDownloadDirectory,
+  defaultGlobalConfiguration,
+  type TarvixGlobalConfiguration,
+} from "../global_configuration.ts";
 import {
   currentGlobalConfiguration,
   loadGlobalConfiguration,
@@ -50,7 +54,7 @@ export class PlayerSettings {
   async save(): Promise<void> {
     const configuration = {
       ...withSettingsTexts(this.#configuration.peek(), this.#texts.peek()),
-      downloadDirectory: this.storage.folder.peek(),
+      downloadDirectory: chosenDownloadDirectory(this.storage.folder.peek()),
     };
     await saveGlobalConfiguration(configuration);
     await pruneTorrents(configuration);
