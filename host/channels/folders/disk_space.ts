@@ -13,7 +13,10 @@ export function createDiskHandlers(places: Places, folders: { downloads: string;
   return {
     async getPublicDownloadDirectory({ folderName }) {
       const path = folderName?.trim() ? pathOfOutsideName(folders.downloads, folderName) : folders.downloads;
-      await mkdir(path, { recursive: true });
+      // Only the last folder: the others may lie on a drive that is gone
+      await mkdir(path).catch((error: NodeJS.ErrnoException) => {
+        if (error.code !== "EEXIST") throw error;
+      });
       // The settings may name another folder one day, and what lies here stays the application's
       if (path !== folders.downloads) await places.add(path, "written");
       return path;

@@ -62,6 +62,8 @@ export function createDownloadDocumentHandlers(places: Places): Handlers<Downloa
     },
 
     async copyFileToSafDirectory(args) {
+      // Made anew, it would lie on whatever disk is under its drive
+      if (!(await places.isUsable(args.directory))) throw new PlatformError("saf_permission_required");
       const target = await pathBelowFolder(await folderOf(args), args.relativePath);
       await mkdir(dirname(target), { recursive: true });
       const unfinished = `${target}.part`;

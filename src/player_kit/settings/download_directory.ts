@@ -20,7 +20,7 @@ const ask: MethodChannel<typeof channelNames.player>["invoke"] = (method, ...arg
  */
 export async function resolveDownloadDirectory(requested: string | null = null): Promise<string> {
   const configured = (await globalSettings.load()).downloadDirectory;
-  const candidate = requested ?? configured ?? (await publicDownloadDirectory());
+  const candidate = requested ?? (await presentDownloadDirectory());
   const directory = await ensureDirectoryAccess(candidate);
   if (directory === candidate) return directory;
   const present = globalSettings.configuration.value;
@@ -31,7 +31,12 @@ export async function resolveDownloadDirectory(requested: string | null = null):
   return directory;
 }
 
-/** The application's own folder below the public downloads. */
+/** The one in the settings, else the public one, whether it can be used or not. */
+export async function presentDownloadDirectory(): Promise<string> {
+  return (await globalSettings.load()).downloadDirectory ?? (await publicDownloadDirectory());
+}
+
+/** The application's own folder below the public downloads. It is made when it is missing, but the latter never are. */
 export async function publicDownloadDirectory(): Promise<string> {
   const folderName = downloadFolderName(platform().package.displayName);
   const directory = await ask("getPublicDownloadDirectory", { folderName });
@@ -41,10 +46,15 @@ export async function publicDownloadDirectory(): Promise<string> {
   return directory;
 }
 
+/** The public one isn't made anew on the disk that lies under a drive that is gone. */
+export async function makePlainDirectory(directory: string): Promise<void> {
+  if (directory !== (await publicDownloadDirectory())) await platform().files.createFolder(directory);
+}
+
 /** Answers the folder to use, which is another one when the user had to choose. */
 async function ensureDirectoryAccess(directory: string): Promise<string> {
   if (!isSafStoragePath(directory)) {
-    await platform().files.createFolder(directory);
+    await makePlainDirectory(directory);
     return directory;
   }
   if ((await ask("hasDownloadDirectoryAccess", { directory })) === true) return directory;

@@ -18,6 +18,12 @@ test.each([
     "failed: SAF permission required: gone",
     "No se pudo guardar en la carpeta elegida. Elige otra o vuelve a dar acceso.",
   ],
+  [
+    "a folder that can't be written to",
+    "failed: EROFS: read-only file system, open '/films/a'",
+    "No se pudo guardar en la carpeta elegida. Elige otra o vuelve a dar acceso.",
+  ],
+  ["a full disk", "ENOSPC: no space left on device, write", "No hay espacio suficiente en el dispositivo."],
   ["words that nobody knows", "EPIPE: broken pipe", "La descarga falló. Inténtalo de nuevo."],
 ])("a failed task tells %s in Spanish", (_, message, text) => {
   setPlatform({ device: { locale: "es" } } as Platform);

@@ -15,6 +15,18 @@ const folderRefused = () =>
     "Nothing could be saved in the chosen folder. Choose another or grant access again.",
   );
 
+/** What writing into the download folder reports when that is full, closed to writers or gone. */
+const folderFaults: Readonly<Record<string, () => string>> = {
+  ENOSPC: noSpace,
+  EDQUOT: noSpace,
+  EACCES: folderRefused,
+  EPERM: folderRefused,
+  EROFS: folderRefused,
+  ENOENT: folderRefused,
+  ENOTDIR: folderRefused,
+  "Select a torrent download folder": folderRefused,
+};
+
 /** What the native engine and the look at a web address report, by its beginning, in the user's words. */
 const faults: Readonly<Record<string, (message: string) => string>> = {
   insufficientSpace: noSpace,
@@ -58,13 +70,19 @@ export function torrentFaultText(error: unknown): string {
 /** For the message that a failed task keeps. */
 export function failedTaskText(message: string): string {
   return (
-    knownTorrentFault(message) ?? pick("La descarga falló. Inténtalo de nuevo.", "The download failed. Try again.")
+    knownTorrentFault(message) ??
+    textFor(message, folderFaults) ??
+    pick("La descarga falló. Inténtalo de nuevo.", "The download failed. Try again.")
   );
 }
 
 /** Null for a message that has no text of its own. */
 export function knownTorrentFault(message: string): string | null {
+  return textFor(message, faults);
+}
+
+function textFor(message: string, texts: Readonly<Record<string, (message: string) => string>>): string | null {
   const reason = message.replace(/^failed: /, "");
-  const known = Object.entries(faults).find(([beginning]) => reason.startsWith(beginning));
+  const known = Object.entries(texts).find(([beginning]) => reason.startsWith(beginning));
   return known?.[1](reason) ?? null;
 }

@@ -15,6 +15,7 @@ import {
 } from "../../../shared/media_identities.ts";
 import { ExplainedError, pick } from "../../../ui_kit/index.ts";
 import type { MediaDownloadRecord } from "../records/media_download_record.ts";
+import { followMovedFolder } from "../records/saved_place.ts";
 import type { LibraryItem } from "./library_item.ts";
 import { webDownloadAliasIds, webDownloadMediaId } from "./media_ids.ts";
 
@@ -32,9 +33,10 @@ export function openLibraryItem(item: LibraryItem): Promise<TarvixDataSource> {
 
 /** Null for a download that left no file. */
 export async function webDownloadDataSource(
-  record: MediaDownloadRecord,
+  listed: MediaDownloadRecord,
   title: string | null = null,
 ): Promise<TarvixDataSource | null> {
+  const record = await followMovedFolder(listed);
   const path = record.outputUri?.trim();
   if (!path) return null;
   return sourceOf(path, {

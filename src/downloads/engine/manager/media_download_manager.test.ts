@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
@@ -227,6 +227,62 @@ test("a film goes into a folder that the user granted, and leaves nothing there 
   }
 });
 
+test("an unplugged drive costs no film: entries that want it deleted stay, and nothing is saved in its place", async () => {
+  const drive = await mkdtemp(join(folder, "drive-"));
+  const [films, unplugged] = [join(drive, "Films"), join(folder, "unplugged")];
+  await mkdir(films);
+  const uri = await platform().channel(channelNames.folders).invoke("grant", { path: films, use: "downloads" });
+  await globalSettings.save({ ...globalSettings.configuration.peek(), downloadDirectory: uri });
+  try {
+    const { id, folderName } = await add();
+    await completed();
+    const release = holdPieces();
+    service.pages.set("/other.m3u8", service.pages.get("/film.m3u8")!);
+    const other = await add("/other.m3u8", "Otra");
+    const state = () => manager.records.value.find((record) => record.id === other.id)?.state;
+    await vi.waitFor(() => expect(state()).toBe("downloading"));
+    await rename(films, unplugged);
+    release();
+    await vi.waitFor(() => expect(state()).toBe("failed"), 10_000);
+    expect(manager.records.value[1]!.error).toBe("No se pudo guardar el video en la carpeta de descargas.");
+    for (const record of [id, other.id]) {
+      const removed = manager.removeDownload(record, { deleteFiles: true });
+      await expect(removed).rejects.toThrow("La carpeta de descargas no está disponible.");
+    }
+    await manager.forgetRemovedDownloads();
+    expect(manager.records.value).toHaveLength(2);
+    expect(await readdir(drive)).toEqual([]);
+    await manager.removeDownload(other.id, { deleteFiles: false });
+
+    await rename(unplugged, films);
+    await rm(join(films, folderName), { recursive: true });
+    await manager.forgetRemovedDownloads();
+    expect(manager.records.value).toEqual([]);
+  } finally {
+    await globalSettings.reset();
+  }
+});
+
+test("a film that came along to another home folder plays and is deleted there; a lost one can be fetched again", async () => {
+  const { id, folderName, downloadDirectory } = await add();
+  await completed();
+  const text = (await platform().preferences.getString(storageKey))!;
+  await platform().preferences.setString(storageKey, text.replaceAll(downloadDirectory, "/home/before/Downloads"));
+  await close();
+  await open();
+  await manager.restoreDownloads();
+  const outputUri = join(downloadDirectory, folderName, "Mi film.mp4");
+  await vi.waitFor(() => expect(current()).toMatchObject({ downloadDirectory, outputUri }));
+  await expect(add()).rejects.toThrow("Este video ya está descargado.");
+
+  await rm(outputUri);
+  const again = await add();
+  expect(manager.records.value.map((record) => record.id)).toEqual([id, again.id]);
+  await manager.removeDownload(again.id, { deleteFiles: true });
+  await manager.removeDownload(id, { deleteFiles: true });
+  expect(await readdir(downloadDirectory)).toEqual([]);
+});
+
 test("a failure names its reason and leaves no film; trying again asks the server anew", async () => {
   service.pages.set("/4.ts", "<!doctype html><title>Log in</title>");
   const { id } = await add();
@@ -279,7 +335,11 @@ test("a stored record that can't be read costs neither the others nor any work",
   const { id } = await add();
   await reached("downloading");
   await manager.pauseDownload(id);
-  const [good] = JSON.parse((await platform().preferences.getString(storageKey))!);
+  const [good] = await vi.waitFor(async () => {
+    const stored = JSON.parse((await platform().preferences.getString(storageKey))!);
+    expect(stored).toMatchObject([{ state: "paused" }]);
+    return stored;
+  });
   const bad = [{ ...good, id: "../other" }, { ...good, folderName: "media_/../x" }, { ...good, state: "lost" }, 5];
   await platform().files.createFolder(`${platform().directories.support}/lumora_web_downloads/other`);
   await platform().preferences.setString(storageKey, JSON.stringify([...bad, { ...good, totalBytes: "x" }]));

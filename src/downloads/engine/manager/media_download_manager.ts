@@ -5,6 +5,7 @@ import { globalSettings } from "../../../player_kit/settings/global_settings.ts"
 import type { WebDownloadStorage } from "../../../player_kit/settings/storage/storage_owners.ts";
 import { log } from "../../../shared/log.ts";
 import { randomUuid } from "../../../shared/random_uuid.ts";
+import { stateOfPlace, unreachableFolder } from "../../../torrents/engine/download_place.ts";
 import type { MediaAnalysis } from "../analysis/media_analysis.ts";
 import type { MediaTrackSelection } from "../analysis/media_selection.ts";
 import { keptText } from "../kept_texts.ts";
@@ -15,9 +16,10 @@ import { MediaAlreadyDownloadedNotice } from "../records/already_downloaded_noti
 import { findDuplicate } from "../records/find_duplicate.ts";
 import { isActiveDownload, type MediaDownloadRecord } from "../records/media_download_record.ts";
 import type { MediaDownloads } from "../records/media_downloads.ts";
+import { followMovedFolder, isFilmThere, placeOf } from "../records/saved_place.ts";
 import { DownloadList } from "./download_list.ts";
 import { DownloadRun } from "./download_run.ts";
-import { deleteSavedFolder, forgetPlayback, isSavedFolderThere } from "./saved_folders.ts";
+import { deleteSavedFolder, forgetPlayback } from "./saved_folders.ts";
 import { deleteWorkFolders, sweepWorkFolders } from "./work_folders.ts";
 
 const queueDelayMs = 800;
@@ -58,6 +60,15 @@ export class MediaDownloadManager implements MediaDownloads, WebDownloadStorage 
     // Nobody knows which folders belong to a record that can't be read
     if (isComplete) void sweepWorkFolders((id) => this.#needsWorkFolder(id));
     if (this.records.peek().some(({ state }) => state === "queued")) this.#scheduleQueue();
+    for (const record of this.records.peek()) if (record.state === "completed") void this.#follow(record);
+  }
+
+  /** Answers the record as it is after its folder was moved. */
+  async #follow(record: MediaDownloadRecord): Promise<MediaDownloadRecord> {
+    const moved = await followMovedFolder(record);
+    if (moved === record) return record;
+    const { downloadDirectory, outputUri, subtitleUris } = moved;
+    return this.#list.replaceRecord(record.id, { downloadDirectory, outputUri, subtitleUris }, true) ?? moved;
   }
 
   async addDownload(
@@ -66,8 +77,17 @@ export class MediaDownloadManager implements MediaDownloads, WebDownloadStorage 
     skipSsl: boolean,
   ): Promise<MediaDownloadRecord> {
     await this.restoreDownloads();
+    const lost = new Set<string>();
+    const findExisting = () => {
+      const others = this.records.peek().filter(({ id }) => !lost.has(id));
+      return findDuplicate(others, analysis, selection);
+    };
+    for (let found = findExisting(); found?.state === "completed"; found = findExisting()) {
+      if (await isFilmThere(found)) break;
+      lost.add(found.id);
+    }
     const refuseDuplicate = () => {
-      const existing = findDuplicate(this.records.peek(), analysis, selection);
+      const existing = findExisting();
       if (!existing) return;
       this.#renewAddresses(existing, analysis);
       throw new MediaAlreadyDownloadedNotice(existing);
@@ -135,8 +155,10 @@ export class MediaDownloadManager implements MediaDownloads, WebDownloadStorage 
   }
 
   async removeDownload(id: string, { deleteFiles }: { deleteFiles: boolean }): Promise<void> {
-    const record = this.#list.find(id);
-    if (!record) return;
+    const listed = this.#list.find(id);
+    if (!listed) return;
+    const record = deleteFiles ? await this.#follow(listed) : listed;
+    if (deleteFiles && (await stateOfPlace(placeOf(record))) === "unreachable") throw unreachableFolder();
     const running = this.#running.get(id);
     running?.run.stop();
     await this.#list.remove([id]);
@@ -160,8 +182,8 @@ export class MediaDownloadManager implements MediaDownloads, WebDownloadStorage 
   async forgetRemovedDownloads(): Promise<void> {
     await this.restoreDownloads();
     const finished = this.records.peek().filter(({ state }) => state === "completed");
-    const areThere = await Promise.all(finished.map(isSavedFolderThere));
-    const gone = finished.filter((_, place) => !areThere[place]).map(({ id }) => id);
+    const states = await Promise.all(finished.map(async (record) => stateOfPlace(placeOf(await this.#follow(record)))));
+    const gone = finished.filter((_, index) => states[index] === "gone").map(({ id }) => id);
     if (gone.length > 0) await this.#list.remove(gone);
   }
 

@@ -25,21 +25,6 @@ export async function deleteSavedFolder({ id, downloadDirectory, folderName }: S
   }
 }
 
-/** False only when it was looked for and isn't there. */
-export async function isSavedFolderThere({ downloadDirectory, folderName }: SavedFolder): Promise<boolean> {
-  try {
-    if (!isSafStoragePath(downloadDirectory)) {
-      return (await platform().files.status(`${downloadDirectory}/${folderName}`)) !== null;
-    }
-    const found = await platform()
-      .channel(channelNames.player)
-      .invoke("findCompletedSafDownload", { directory: downloadDirectory, folderName });
-    return found !== null;
-  } catch {
-    return true;
-  }
-}
-
 /** Where the film stopped, and which tracks were chosen. */
 export async function forgetPlayback({ id, outputUri }: MediaDownloadRecord): Promise<void> {
   const uri = outputUri?.trim();

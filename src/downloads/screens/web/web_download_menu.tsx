@@ -1,14 +1,26 @@
 import { openDownloadFolder } from "../../../player_kit/settings/storage/player_storage.ts";
-import { askYesOrNo, DeleteIcon, ExcludedIcon, FolderOpenIcon, type MenuEntry, pick } from "../../../ui_kit/index.ts";
+import {
+  askYesOrNo,
+  DeleteIcon,
+  ExcludedIcon,
+  FolderOpenIcon,
+  type MenuEntry,
+  pick,
+  reasonText,
+} from "../../../ui_kit/index.ts";
 import type { MediaDownloadRecord } from "../../engine/records/media_download_record.ts";
 import type { MediaDownloads } from "../../engine/records/media_downloads.ts";
+import { showDownloadsMessage } from "../show_downloads_message.ts";
 
 const removeText = () => pick("Quitar de la lista", "Remove from list");
 const deleteText = () => pick("Eliminar también del disco", "Also delete from disk");
 
 export function webDownloadMenu(record: MediaDownloadRecord, downloads: MediaDownloads): readonly MenuEntry[] {
   const remove = async (deleteFiles: boolean) => {
-    if (await confirmRemoval(record, deleteFiles)) await downloads.removeDownload(record.id, { deleteFiles });
+    if (!(await confirmRemoval(record, deleteFiles))) return;
+    await downloads
+      .removeDownload(record.id, { deleteFiles })
+      .catch((error) => showDownloadsMessage(reasonText(error)));
   };
   const openFolder: MenuEntry = {
     label: pick("Abrir carpeta", "Open folder"),

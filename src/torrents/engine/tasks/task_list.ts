@@ -17,7 +17,6 @@ type TaskChanges = Partial<
     | "source"
     | "identityKey"
     | "storageKey"
-    | "downloadDirectory"
     | "createdAt"
     | "updatedAt"
     | "selectedFileIndexes"

@@ -1,5 +1,5 @@
 import { randomBytes } from "node:crypto";
-import { mkdir, readdir, readFile, realpath, rm, writeFile } from "node:fs/promises";
+import { cp, mkdir, readdir, readFile, realpath, rename, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -11,6 +11,7 @@ import { channelNames, setPlatform } from "../../../platform/index.ts";
 import { createTestPlatform, type TestPlatform } from "../../../platform/testing/index.ts";
 import { prepareSafDownloadTarget } from "../../../player_kit/settings/download_directory.ts";
 import { setLogSink } from "../../../shared/log.ts";
+import { ExplainedError } from "../../../ui_kit/index.ts";
 import { NativeTorrentEngine } from "../native_torrent_engine.ts";
 import { metadataOptions } from "../stream_options.ts";
 import { torrentStorageKey } from "../torrent_sources.ts";
@@ -294,6 +295,29 @@ test("a folder that the user granted takes the files, and loses them with the ta
   expect(await manager.validateCompletedTorrentFile(id, index)).toBe(downloadPaths.get(index));
   await manager.removeTorrentTask(id, { deleteFiles: true });
   expect(await readdir(granted)).toEqual([]);
+});
+
+test("an unplugged drive costs no task, and a folder that was moved is followed", async () => {
+  const granted = join(await realpath(ownFolder), "Films");
+  await mkdir(granted);
+  const downloadDirectory = await device.platform
+    .channel(channelNames.folders)
+    .invoke("grant", { path: granted, use: "downloads" });
+  const { id, storageKey } = await manager.addTorrentTask({ source: films.magnet, downloadDirectory });
+  const { files } = await reached(id, completed);
+  const { index } = files.find(({ isVideo }) => isVideo)!;
+  await rename(granted, `${granted}-unplugged`);
+  expect(await manager.validateCompletedTorrentFile(id, index)).toBeNull();
+  await expect(manager.removeTorrentTask(id, { deleteFiles: true })).rejects.toBeInstanceOf(ExplainedError);
+  expect(manager.tasks.peek()).toMatchObject([{ id, state: "completed" }]);
+
+  const usual = join(folder, "public_downloads");
+  await cp(join(`${granted}-unplugged`, storageKey), join(usual, storageKey), { recursive: true });
+  const moved = join(usual, storageKey, "Films/film.mp4");
+  expect(await manager.validateCompletedTorrentFile(id, index)).toBe(moved);
+  expect(manager.tasks.peek()[0]).toMatchObject({ downloadDirectory: usual });
+  await manager.removeTorrentTask(id, { deleteFiles: true });
+  expect(await readdir(usual)).toEqual([]);
 });
 
 test("what fails says why, can be tried again, and holds up nothing else", async () => {

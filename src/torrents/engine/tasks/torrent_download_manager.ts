@@ -3,6 +3,7 @@ import { onTorrentDownloadAction } from "../../../platform/index.ts";
 import { errorText, log } from "../../../shared/log.ts";
 import type { TarvixTorrentDownloadStatus, TarvixTorrentMetadata } from "../../../shared/torrent_status.ts";
 import { sanitizeJobName } from "../background_download.ts";
+import { type DownloadPlace, movedPath, presentPlace, stateOfPlace, unreachableFolder } from "../download_place.ts";
 import type { NativeTorrentEngine } from "../native_torrent_engine.ts";
 import { magnetIdentity, torrentStorageKey } from "../torrent_sources.ts";
 import { createTask } from "./create_task.ts";
@@ -68,7 +69,25 @@ export class TorrentDownloadManager implements TorrentDownloads {
         if (status.state === "complete") void this.#noteStreamedFile(status, fileIndex);
       },
     });
-    this.#pump();
+    void Promise.all(this.tasks.peek().map((task) => this.#follow(task))).then(() => this.#pump());
+  }
+
+  /** Answers the task as it is after its folder was moved to the present download folder. */
+  async #follow(task: TorrentDownloadTask): Promise<TorrentDownloadTask> {
+    const from = placeOf(task);
+    const to = await presentPlace(from, () => this.#presentDirectory());
+    if (to === from) return task;
+    const { downloadPaths } = this.#list.find(task.id) ?? task;
+    this.#list.change(task.id, {
+      downloadDirectory: to.directory,
+      downloadPaths: new Map([...downloadPaths].map(([index, path]) => [index, movedPath(path, from, to)])),
+    });
+    return this.#list.find(task.id) ?? task;
+  }
+
+  async #presentDirectory(): Promise<string> {
+    const { downloadDirectory } = await this.#surroundings.loadSettings();
+    return downloadDirectory?.trim() || this.#surroundings.publicDownloadDirectory();
   }
 
   async addTorrentTask(wanted: NewTorrentTask): Promise<TorrentDownloadTask> {
@@ -111,9 +130,8 @@ export class TorrentDownloadManager implements TorrentDownloads {
 
   async torrentStorageStatus(directory: string | null = null): Promise<TorrentStorageStatus> {
     await this.restoreTorrentTasks();
-    const { downloadDirectory, torrentDownloads } = await this.#surroundings.loadSettings();
-    const place =
-      directory?.trim() || downloadDirectory?.trim() || (await this.#surroundings.publicDownloadDirectory());
+    const { torrentDownloads } = await this.#surroundings.loadSettings();
+    const place = directory?.trim() || (await this.#presentDirectory());
     const freeBytes = await this.#surroundings.freeDiskSpace(place);
     const reservedBytes = this.tasks
       .peek()
@@ -183,8 +201,10 @@ export class TorrentDownloadManager implements TorrentDownloads {
 
   async removeTorrentTask(id: string, { deleteFiles }: { deleteFiles: boolean }): Promise<void> {
     await this.restoreTorrentTasks();
-    const task = this.#list.find(id);
-    if (!task) return;
+    const listed = this.#list.find(id);
+    if (!listed) return;
+    const task = deleteFiles ? await this.#follow(listed) : listed;
+    if (deleteFiles && (await stateOfPlace(placeOf(task))) === "unreachable") throw unreachableFolder();
     const run = this.#runs.get(id);
     this.#stop(id);
     this.#list.remove(id);
@@ -229,7 +249,8 @@ export class TorrentDownloadManager implements TorrentDownloads {
 
   async validateCompletedTorrentFile(id: string, fileIndex: number): Promise<string | null> {
     await this.restoreTorrentTasks();
-    const task = this.#list.find(id);
+    const listed = this.#list.find(id);
+    const task = listed && (await this.#follow(listed));
     const file = task && fileAt(task, fileIndex);
     const recorded = task?.downloadPaths.get(fileIndex);
     if (!file || !recorded) return null;
@@ -243,8 +264,10 @@ export class TorrentDownloadManager implements TorrentDownloads {
       log(`Unable to validate completed torrent file: ${errorText(error)}`);
       return null;
     }
-    if (!found) this.#forgetFile(id, fileIndex);
-    else if (found !== recorded) {
+    if (!found) {
+      // It is there again with its drive
+      if ((await stateOfPlace(placeOf(task))) !== "unreachable") this.#forgetFile(id, fileIndex);
+    } else if (found !== recorded) {
       const { downloadPaths } = this.#list.find(id) ?? task;
       this.#list.change(id, { downloadPaths: new Map(downloadPaths).set(fileIndex, found) });
     }
@@ -344,6 +367,10 @@ export class TorrentDownloadManager implements TorrentDownloads {
         : `Torrent file completion reconciled: task=${task.id}, file=${index} (${completedFileIndexes.size}/${files.length})`,
     );
   }
+}
+
+function placeOf({ downloadDirectory: directory, storageKey: folderName }: TorrentDownloadTask): DownloadPlace {
+  return { directory, folderName };
 }
 
 async function endOf(run: Run | undefined): Promise<void> {

@@ -95,8 +95,7 @@ function Live({ task, draw }: LiveProps) {
 function Actions({ task, close }: { readonly task: TorrentDownloadTask; readonly close: () => void }) {
   const isPausable = isActive(task);
   const remove = async () => {
-    await telling(find("torrentDownloads").removeTorrentTask(task.id, { deleteFiles: true }));
-    close();
+    if (await telling(find("torrentDownloads").removeTorrentTask(task.id, { deleteFiles: true }))) close();
   };
   const entries = (): MenuEntry[] => [
     { label: pick("Abrir carpeta", "Open folder"), run: () => void openTaskFolder(task) },

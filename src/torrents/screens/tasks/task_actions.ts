@@ -34,11 +34,11 @@ export async function castFromTask(task: TorrentDownloadTask): Promise<void> {
 export const pauseTask = ({ id }: TorrentDownloadTask) => telling(find("torrentDownloads").pauseTorrentTask(id));
 export const resumeTask = ({ id }: TorrentDownloadTask) => telling(find("torrentDownloads").resumeTorrentTask(id));
 
-export function openTaskFolder({ downloadDirectory, storageKey }: TorrentDownloadTask): Promise<void> {
+export function openTaskFolder({ downloadDirectory, storageKey }: TorrentDownloadTask): Promise<unknown> {
   return telling(openDownloadFolder(downloadDirectory, storageKey));
 }
 
-export function copyMagnetLink({ source, displayName, identityKey }: TorrentDownloadTask): Promise<void> {
+export function copyMagnetLink({ source, displayName, identityKey }: TorrentDownloadTask): Promise<unknown> {
   return telling(
     buildMagnetLink(source, displayName, identityKey).then(async (link) => {
       if (!(await platform().sharing.copy(link)))
@@ -48,11 +48,13 @@ export function copyMagnetLink({ source, displayName, identityKey }: TorrentDown
   );
 }
 
-/** A failure is shown to the user, not passed on. */
-export async function telling(work: Promise<unknown>): Promise<void> {
+/** A failure is shown to the user, not passed on. Answers whether there was none. */
+export async function telling(work: Promise<unknown>): Promise<boolean> {
   try {
     await work;
+    return true;
   } catch (error) {
     showSnackBar({ text: torrentFaultText(error) });
+    return false;
   }
 }

@@ -1,0 +1,59 @@
+import { platform } from "../../platform/index.ts";
+import { ExplainedError, pick } from "../../ui_kit/index.ts";
+
+/** A download's own folder in a download folder. */
+export interface DownloadPlace {
+  /** A path, or the "content://" name of a folder that the user chose. */
+  readonly directory: string;
+  readonly folderName: string;
+}
+
+/** "unreachable": the download folder itself is gone, as when its drive is unplugged. Null: it can't be told. */
+export async function stateOfPlace(place: DownloadPlace): Promise<"there" | "gone" | "unreachable" | null> {
+  const { files } = platform();
+  try {
+    if (await files.status(pathOf(place))) return "there";
+    return (await files.status(place.directory)) ? "gone" : "unreachable";
+  } catch {
+    return null;
+  }
+}
+
+/** Where the download's folder lies now: in the download folder that it has, or else in the present one. */
+export async function presentPlace(
+  place: DownloadPlace,
+  presentDirectory: () => Promise<string>,
+): Promise<DownloadPlace> {
+  if ((await stateOfPlace(place)) === "there") return place;
+  const directory = await presentDirectory().catch(() => place.directory);
+  const moved = { ...place, directory };
+  return directory !== place.directory && (await stateOfPlace(moved)) === "there" ? moved : place;
+}
+
+/** The path or name that a file of the download has after its folder was moved. */
+export function movedPath(path: string, from: DownloadPlace, to: DownloadPlace): string {
+  const start = `${pathOf(from)}/`;
+  const withSlashes = (text: string) => text.replaceAll("\\", "/");
+  if (!withSlashes(path).startsWith(withSlashes(start))) return path;
+  const names = path.slice(start.length).split("/");
+  const plain = isChosen(from) ? names.map(decodeURIComponent) : names;
+  return [pathOf(to), ...(isChosen(to) ? plain.map(encodeURIComponent) : plain)].join("/");
+}
+
+/** For files that were to be deleted. */
+export function unreachableFolder(): ExplainedError {
+  return new ExplainedError(
+    pick(
+      "La carpeta de descargas no está disponible. Conecta su unidad, o quita la descarga solo de la lista.",
+      "The download folder isn't available. Connect its drive, or remove the download from the list only.",
+    ),
+  );
+}
+
+function isChosen({ directory }: DownloadPlace): boolean {
+  return directory.startsWith("content://");
+}
+
+function pathOf(place: DownloadPlace): string {
+  return `${place.directory}/${isChosen(place) ? encodeURIComponent(place.folderName) : place.folderName}`;
+}
