@@ -147,6 +147,7 @@ export class PlayerFrame {
     root.dataset.device = document.documentElement.dataset.device;
     if (this.#place !== "mini") {
       this.#frame.style.cssText = `${frameStyle} inset: 0; width: 100%; height: 100%; visibility: ${this.#place === "full" ? "visible" : "hidden"}`;
+      this.#enlarge();
       return;
     }
     if (this.#mini && this.#page) this.#mini = inTurnedPage(this.#mini, this.#page, page);
@@ -159,6 +160,13 @@ export class PlayerFrame {
 
   #position({ left, top, width, height }: Box): void {
     this.#frame.style.cssText = `${frameStyle} inset: ${top}px auto auto ${left}px; width: ${width}px; height: ${height}px; border-radius: 14px; box-shadow: 0 12px 40px rgb(0 0 0 / 0.5)`;
+    this.#enlarge();
+  }
+
+  /** As much as the page around it. Older browsers enlarge only the frame, and not what is in it. */
+  #enlarge(): void {
+    const missing = this.window.innerWidth / this.#frame.clientWidth;
+    this.document.documentElement.style.setProperty("zoom", missing > 1.02 ? String(missing) : "");
   }
 
   #rise(): void {
