@@ -52,6 +52,9 @@ function forgiveLostCalls(event: PromiseRejectionEvent): void {
   if (event.reason instanceof ConnectionLostError) event.preventDefault();
 }
 
+/** Whether the host runs on the device that shows this page. */
+export const isHostHere = (): boolean => /^(localhost|127\..*|\[::1\])$/.test(location.hostname);
+
 /** Known before there is a host to ask. */
 export const browserLocale = (): string => navigator.language;
 

@@ -48,11 +48,15 @@ export async function setFullscreen(on: boolean): Promise<boolean> {
   }
 }
 
+interface OrientationLock {
+  lock?(to: string): Promise<void>;
+}
+
 /** Only devices that can be turned, and mostly only in full screen, let a page choose. */
 export async function lockOrientation(orientation: Orientation): Promise<void> {
-  const screenOrientation = screen.orientation as ScreenOrientation & { lock?(to: string): Promise<void> };
-  if (orientation === "all") screenOrientation.unlock();
-  else await screenOrientation.lock?.(orientation).catch(() => {});
+  const { orientation: turning } = screen as { orientation?: Partial<ScreenOrientation> & OrientationLock };
+  if (orientation === "all") turning?.unlock?.();
+  else await turning?.lock?.(orientation).catch(() => {});
 }
 
 /** The browser takes the lock back whenever the page is hidden. */

@@ -1,5 +1,12 @@
 import type { MediaVolume } from "../../platform/media_volume.ts";
 
+/** Some phones leave the volume to their buttons. */
+export function canSetVolume(): boolean {
+  const probe = document.createElement("video");
+  probe.volume = 0.5;
+  return probe.volume === 0.5;
+}
+
 /** How loud an element is: its own volume, the device's media volume, and a gain above what the element can do alone. */
 export class Loudness {
   readonly #video: HTMLVideoElement;
@@ -54,5 +61,7 @@ export class Loudness {
 
   #apply(): void {
     this.#video.volume = this.#volume * this.#deviceVolume;
+    // Works where the volume can't be set, too
+    this.#video.muted = this.#volume * this.#deviceVolume === 0;
   }
 }

@@ -57,12 +57,14 @@ export function BottomBar() {
         <Action icon={SettingsIcon} label={pick("Ajustes", "Settings")} press={() => bars.open("settings")} />
         <span class="bottom-bar__space" />
         <Volume />
-        <IconButton
-          class="not-tv"
-          icon={player.window.fullscreen.isOn.value ? FullscreenExitIcon : FullscreenIcon}
-          label={pick("Pantalla completa", "Full screen")}
-          press={() => void player.window.fullscreen.toggle()}
-        />
+        {document.fullscreenEnabled && (
+          <IconButton
+            class="not-tv"
+            icon={player.window.fullscreen.isOn.value ? FullscreenExitIcon : FullscreenIcon}
+            label={pick("Pantalla completa", "Full screen")}
+            press={() => void player.window.fullscreen.toggle()}
+          />
+        )}
       </nav>
     </footer>
   );

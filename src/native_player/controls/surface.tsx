@@ -1,4 +1,5 @@
 import { useSignal } from "@preact/signals";
+import { draggedLevel } from "../../player_kit/controls/dragged_level.ts";
 import { TouchLayer } from "../../player_kit/controls/touch_layer.tsx";
 import { pick } from "../../ui_kit/index.ts";
 import { usePlayer } from "./player_context.ts";
@@ -35,8 +36,8 @@ export function Surface() {
         else bars.show();
       }}
       drag={(half, y, height) => {
-        if (bars.isLocked.value) return null;
-        const kind = half === "left" ? "brightness" : "volume";
+        const kind = draggedLevel(half);
+        if (bars.isLocked.value || !kind) return null;
         const from = levels[kind].value;
         return { move: (to) => levels.set(kind, from + (y - to) / (height * 0.7)) };
       }}

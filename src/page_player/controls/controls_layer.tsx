@@ -1,6 +1,7 @@
 import { useComputed } from "@preact/signals";
 import type { ComponentChildren } from "preact";
 import { useEffect, useLayoutEffect, useRef } from "preact/hooks";
+import { draggedLevel } from "../../player_kit/controls/dragged_level.ts";
 import { IconButton } from "../../player_kit/controls/icon_button.tsx";
 import { listenToKeys } from "../../player_kit/controls/keys.ts";
 import { LevelIndicator } from "../../player_kit/controls/notices/level_indicator.tsx";
@@ -94,8 +95,9 @@ export function ControlsLayer({ controls, set, doubleTap, children }: ControlsLa
               else bars.show();
             }}
             drag={(half, y) => {
-              if (isLocked) return null;
-              void adjustments.beginAdjustment(half === "left" ? "brightness" : "volume", y);
+              const kind = draggedLevel(half);
+              if (isLocked || !kind) return null;
+              void adjustments.beginAdjustment(kind, y);
               return { move: (to) => adjustments.updateAdjustment(to), end: () => adjustments.endAdjustment() };
             }}
           />
