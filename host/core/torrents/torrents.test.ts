@@ -190,6 +190,9 @@ test("a stream that can't start says why, and a stop is always confirmed", async
   await write("notes/read me.txt", "nothing to see");
   await write("damaged.torrent", "d4:infod6:lengthi-5ee");
   await write("newer.torrent", "d4:infod9:file treede12:meta versioni2e4:name1:aee");
+  const deepFile = `d6:lengthi1e4:pathl${"1:a".repeat(60_000)}ee`;
+  const onePiece = `12:piece lengthi16384e6:pieces20:${"a".repeat(20)}`;
+  await write("deep.torrent", `d4:infod5:filesl${deepFile}e4:name1:a${onePiece}ee`);
   const notes = await seeder.offer(join(folder, "notes"), folder);
   const errorOf = async (...args: Parameters<TorrentPage["startStream"]>) => {
     const start = page.startStream(...args);
@@ -197,6 +200,7 @@ test("a stream that can't start says why, and a stop is always confirmed", async
   };
   expect(await errorOf(notes.path)).toContain("no streamable files");
   expect(await errorOf(join(folder, "damaged.torrent"))).toBe("The torrent file is damaged.");
+  expect(await errorOf(join(folder, "deep.torrent"))).toBe("The torrent is damaged.");
   expect(await errorOf("magnet:?dn=nothing")).toBe("This magnet link names no torrent.");
   for (const newer of [join(folder, "newer.torrent"), `magnet:?xt=urn:btmh:1220${"a".repeat(64)}`]) {
     expect(await errorOf(newer)).toBe("Torrents of version 2 alone are not supported.");

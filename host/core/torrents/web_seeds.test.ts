@@ -114,3 +114,12 @@ test("a server with wrong bytes is left alone for that torrent, and used for oth
   const [second] = await page.download(await writeTorrent("Two", { "b.mkv": other }, ["old"]), [0], { jobId: "two" });
   expect((await readFile(second!)).equals(other)).toBe(true);
 });
+
+test("of thousands of servers that a torrent names only some are asked", async () => {
+  const film = randomBytes(300_000);
+  served.set("/0/Film/film.mkv", film);
+  const seeds = Array.from({ length: 20_000 }, (_, number) => `${number}`);
+  const [path] = await page.download(await writeTorrent("Film", { "film.mkv": film }, seeds), [0]);
+  expect((await readFile(path!)).equals(film)).toBe(true);
+  expect(new Set(asked).size).toBeLessThanOrEqual(100);
+});

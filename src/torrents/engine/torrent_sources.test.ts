@@ -5,8 +5,8 @@ import type { AddressInfo } from "node:net";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { setPlatform } from "../../platform/index.ts";
 import { createTestPlatform, type TestPlatform } from "../../platform/testing/index.ts";
+import { findInfoSpan } from "../../shared/bencode.ts";
 import { setLogSink } from "../../shared/log.ts";
-import { findInfoSpan } from "./bencode.ts";
 import { partialDownloadName } from "./complete_copy.ts";
 import { buildMagnetLink, magnetIdentity, resolveRemoteTorrentFile, torrentStorageKey } from "./torrent_sources.ts";
 

@@ -1,9 +1,9 @@
 import { PlatformError, platform } from "../../platform/index.ts";
+import { findInfoSpan, isTorrentFileBytes } from "../../shared/bencode.ts";
 import { digestOf } from "../../shared/bytes/digest_of.ts";
 import { pathOfFileAddress } from "../../shared/file_address.ts";
 import { log } from "../../shared/log.ts";
 import { noTorrentPeers, type TarvixTorrentProgress } from "../../shared/torrent_status.ts";
-import { findInfoSpan, isTorrentFileBytes } from "./bencode.ts";
 import { torrentCacheDirectory } from "./torrent_cache.ts";
 
 const largestTorrentFile = 32 * 1024 * 1024;

@@ -1,7 +1,8 @@
 import { pathOfOutsideName } from "../../../channels/allowed_paths.ts";
 import { Fetching } from "./fetching.ts";
-import { type LibraryTorrent, type ParsedTorrent, parseTorrent, type Wire } from "./library.ts";
+import type { LibraryTorrent, ParsedTorrent, Wire } from "./library.ts";
 import { type KeptCopy, PieceStore, type Shelf } from "./piece_store.ts";
+import { parseTorrentBytes } from "./torrent_bytes.ts";
 import { lengthOfPiece, readContents, type TorrentContents, type TorrentFile } from "./torrent_contents.ts";
 import { WholeCopy } from "./whole_copy.ts";
 
@@ -260,6 +261,6 @@ export function addressOf({ remoteAddress = "" }: Wire): string {
 }
 
 async function readMetadata(metadata: unknown): Promise<ParsedTorrent> {
-  if (metadata instanceof Uint8Array) return parseTorrent(metadata);
+  if (metadata instanceof Uint8Array) return parseTorrentBytes(metadata);
   return metadata as ParsedTorrent;
 }

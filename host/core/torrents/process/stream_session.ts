@@ -2,9 +2,9 @@ import { mkdir, writeFile } from "node:fs/promises";
 import { basename, extname, join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { errorText } from "../../../../src/shared/log.ts";
-import { largestSubtitle } from "../../../../src/shared/subtitles/files/subtitle_file_names.ts";
 import { aborted } from "../../../aborted.ts";
 import type { TorrentAnswers, TorrentRequests } from "../messages.ts";
+import { subtitlesForFilm } from "./film_subtitles.ts";
 import { keepWhole, ReportedFailure } from "./keep_whole.ts";
 import { PieceFolder } from "./piece_folder.ts";
 import { PlayWindow } from "./play_window.ts";
@@ -243,7 +243,7 @@ export class StreamSession {
   }
 
   async #fetchSubtitles(contents: TorrentContents): Promise<void> {
-    const found = contents.files.filter((file) => file.isSubtitle && file.length > 0 && file.length <= largestSubtitle);
+    const found = subtitlesForFilm(this.#file!, contents.files);
     await Promise.all(found.map((file) => this.#fetchSubtitle(contents, file)));
   }
 

@@ -16,10 +16,13 @@ import {
 import { skipPadding } from "./padding.ts";
 import { searchWhenAlone } from "./peer_search.ts";
 import { addressOf, SharedTorrent } from "./shared_torrent.ts";
+import { parseTorrentBytes } from "./torrent_bytes.ts";
 import { readFromServer } from "./web_seed.ts";
 import { completeMessages } from "./whole_messages.ts";
 
 const largestTorrentFile = 32 * 1024 * 1024;
+/** Of trackers, and of servers that have the files: each of them is asked at once. */
+const mostAddresses = 100;
 const onlyVersion2 = "Torrents of version 2 alone are not supported.";
 
 /** All torrents in use, each of them once. */
@@ -110,9 +113,10 @@ export class Swarm {
   }
 
   #withinScope(parsed: ParsedTorrent): ParsedTorrent {
-    if (this.#scope === "anywhere") return parsed;
     const isNear = (address: string) => isLoopback(URL.parse(address)?.hostname ?? "");
-    return { ...parsed, announce: parsed.announce.filter(isNear), urlList: parsed.urlList.filter(isNear) };
+    const some = (addresses: readonly string[]) =>
+      (this.#scope === "anywhere" ? addresses : addresses.filter(isNear)).slice(0, mostAddresses);
+    return { ...parsed, announce: some(parsed.announce), urlList: some(parsed.urlList) };
   }
 }
 
@@ -128,7 +132,7 @@ async function readSource(source: string): Promise<ParsedTorrent> {
   if (size > largestTorrentFile) throw new Error("The torrent file is too large.");
   const bytes = await readFile(source);
   const fault = bytes.includes("12:meta versioni2e") ? onlyVersion2 : "The torrent file is damaged.";
-  return parseTorrent(bytes).catch(() => Promise.reject(new Error(fault)));
+  return parseTorrentBytes(bytes).catch(() => Promise.reject(new Error(fault)));
 }
 
 function isLoopback(host: string): boolean {

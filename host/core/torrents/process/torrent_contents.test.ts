@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { ParsedTorrent } from "./library.ts";
+import { parseTorrentBytes } from "./torrent_bytes.ts";
 import { readContents } from "./torrent_contents.ts";
 
 const hash = "a".repeat(40);
@@ -64,6 +65,13 @@ test.each([
   { pieces: [] },
   { pieces: ["short"] },
   { files: [{ path: "a", length: -1, offset: 0 }] },
+  { files: [{ path: "a/".repeat(102), length: 10, offset: 0 }] },
+  { files: [{ path: `${"a".repeat(150)}/`.repeat(30), length: 10, offset: 0 }] },
 ])("a torrent that can't be is refused: %j", (more) => {
   expect(() => readContents(torrent(["a"], more))).toThrow("The torrent is damaged.");
+});
+
+test("a torrent file of millions of values is refused before the library takes it in", async () => {
+  const bytes = Buffer.from(`d4:infod4:name1:a5:filesl${"0:".repeat(1_000_000)}eee`);
+  await expect(parseTorrentBytes(bytes)).rejects.toThrow("The torrent has too many files.");
 });

@@ -32,6 +32,9 @@ const mostFiles = 100_000;
 const largestPiece = 256 * 1024 * 1024;
 /** File systems take 255, and an unfinished file has a longer name. */
 const longestNameBytes = 200;
+const deepestFolder = 100;
+/** File systems take no longer one. */
+const longestPathBytes = 4096;
 
 /** Refuses what no torrent can be, before anything is made of it. */
 export function readContents(torrent: ParsedTorrent): TorrentContents {
@@ -50,7 +53,9 @@ export function readContents(torrent: ParsedTorrent): TorrentContents {
   ) {
     throw new Error("The torrent is damaged.");
   }
-  const paths = distinctPaths(files.map(({ path }) => path));
+  const parts = files.map(({ path }) => cleanParts(path));
+  if (!parts.every(canBePath)) throw new Error("The torrent is damaged.");
+  const paths = distinctPaths(parts);
   const attributes = torrent.info?.files ?? [];
   return {
     name: cleanParts(torrent.name ?? "").join(" ") || torrent.infoHash,
@@ -124,7 +129,7 @@ export function lengthOfPiece({ length, pieceLength }: TorrentContents, index: n
 }
 
 /** Two files never share a path, not even on file systems that ignore case, nor with an unfinished one. */
-function distinctPaths(names: readonly string[]): string[] {
+function distinctPaths(names: readonly (readonly string[])[]): string[] {
   const files = new Set<string>();
   const folders = new Set<string>();
   const parentsOf = (path: string) => {
@@ -134,8 +139,7 @@ function distinctPaths(names: readonly string[]): string[] {
   const isFree = (path: string) => !files.has(path) && !folders.has(path);
   /** By name, how often it came: thousands may share one. */
   const counts = new Map<string, number>();
-  return names.map((name, index) => {
-    const parts = cleanParts(name);
+  return names.map((parts, index) => {
     let path = parts.join("/") || `${index + 1}`;
     if (parentsOf(path.toLowerCase()).some((parent) => files.has(parent))) path = parts.join("_");
     const { dir, name: stem, ext } = posix.parse(path);
@@ -150,6 +154,10 @@ function distinctPaths(names: readonly string[]): string[] {
     for (const parent of parentsOf(key)) folders.add(parent);
     return path;
   });
+}
+
+function canBePath(parts: readonly string[]): boolean {
+  return parts.length <= deepestFolder + 1 && Buffer.byteLength(parts.join("/")) <= longestPathBytes;
 }
 
 function cleanParts(name: string): string[] {

@@ -13,3 +13,10 @@ export function likeWhichStem(stem: string, stems: ReadonlySet<string>): string 
   }
   return null;
 }
+
+/** Like which of these videos a subtitle is named. It may have a mere number for a name, in a folder named like its video. */
+export function namedLike(name: string, stems: ReadonlySet<string>): string | null {
+  const folders = name.split("/").slice(0, -1).reverse();
+  const stemsOfName = [fileStem(name), ...folders.map((folder) => folder.toLowerCase())];
+  return stemsOfName.map((stem) => likeWhichStem(stem, stems)).find((stem) => stem !== null) ?? null;
+}

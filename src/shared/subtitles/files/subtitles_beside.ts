@@ -1,5 +1,5 @@
 import { isVideoFileName } from "../../video_file_name.ts";
-import { fileStem, likeWhichStem } from "./named_like.ts";
+import { fileStem, namedLike } from "./named_like.ts";
 import { isSubtitleFileName, largestSubtitle } from "./subtitle_file_names.ts";
 
 const mostFiles = 512;
@@ -43,13 +43,6 @@ export function subtitlesBeside<File extends NearFile>(video: string, files: rea
     .slice(0, mostFiles)
     .filter(({ file }) => (left -= file.size) >= 0)
     .map(({ file, isOwn }) => ({ file, isOwn }));
-}
-
-/** A subtitle may have a mere number for a name, in a folder named like its video. */
-function namedLike(name: string, stems: ReadonlySet<string>): string | null {
-  const folders = name.split("/").slice(0, -1).reverse();
-  const stemsOfName = [fileStem(name), ...folders.map((folder) => folder.toLowerCase())];
-  return stemsOfName.map((stem) => likeWhichStem(stem, stems)).find((stem) => stem !== null) ?? null;
 }
 
 /** All in which a file lies, the nearest first. */

@@ -6,10 +6,19 @@ const [dictionary, end, integer, list] = [0x64, 0x65, 0x69, 0x6c];
 /** Steps over bencoded values and checks their form, without keeping them. */
 class TorrentFileParser {
   readonly #bytes: Uint8Array;
+  readonly #mostValues: number;
   #at = 0;
+  #values = 0;
 
-  constructor(bytes: Uint8Array) {
+  constructor(bytes: Uint8Array, mostValues = Number.POSITIVE_INFINITY) {
     this.#bytes = bytes;
+    this.#mostValues = mostValues;
+  }
+
+  /** Stops as soon as there are more than the most. */
+  countValues(): number {
+    this.#skipValue(0);
+    return this.#values;
   }
 
   findInfoSpan(): [start: number, end: number] | null {
@@ -28,6 +37,7 @@ class TorrentFileParser {
     const marker = this.#bytes[this.#at];
     if (marker === undefined) throw new SyntaxError("Truncated bencode value.");
     if (depth > deepest) throw new SyntaxError("Bencode values are nested too deeply.");
+    if (++this.#values > this.#mostValues) return;
     if (marker >= digit0 && marker <= digit9) {
       this.#readString();
     } else if (marker === integer) {
@@ -37,6 +47,7 @@ class TorrentFileParser {
     } else if (marker === list || marker === dictionary) {
       this.#at++;
       while (this.#bytes[this.#at] !== end) {
+        if (this.#values > this.#mostValues) return;
         if (this.#at >= this.#bytes.length) {
           throw new SyntaxError(`Truncated bencode ${marker === list ? "list" : "dictionary"}.`);
         }
@@ -71,6 +82,11 @@ export function findInfoSpan(bytes: Uint8Array): [start: number, end: number] | 
   } catch {
     return null;
   }
+}
+
+/** Names of values don't count. Fails when these bytes are no such values; of more than `most` it only tells that. */
+export function countBencodedValues(bytes: Uint8Array, most: number): number {
+  return new TorrentFileParser(bytes, most).countValues();
 }
 
 export function isTorrentFileBytes(bytes: Uint8Array): boolean {
