@@ -1,6 +1,12 @@
 /** In characters. Reading a text makes it up to six times as long, and takes seconds for millions of them. */
 export const longestAddress = 1024 * 1024;
 
+/**
+ * In characters; no server takes a longer one. Without a limit, one address in a text of a stranger could be repeated for
+ * everything below it.
+ */
+export const longestServedAddress = 8192;
+
 /** Null unless it is an http or https address. */
 export function webAddress(text: string, base?: URL | string): URL | null {
   if (text.length > longestAddress) return null;

@@ -1,6 +1,9 @@
 import createBinaryList from "bplist-creator";
-import { parseBuffer } from "bplist-parser";
+import { parseBuffer, setMaxExpandedObjectCount } from "bplist-parser";
 import { isJsonObject, type JsonObject } from "../../../src/shared/json/ordered_json.ts";
+
+/** Receivers send some hundred values. A short list may name the same ones again and again. */
+setMaxExpandedObjectCount(20_000);
 
 export const propertyListType = "application/x-apple-binary-plist";
 

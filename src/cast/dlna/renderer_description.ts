@@ -1,4 +1,4 @@
-import { webAddress } from "../../shared/web_address.ts";
+import { longestServedAddress, webAddress } from "../../shared/web_address.ts";
 import { childrenOf, localName, readXml, type XmlElement } from "../../shared/xml/read_xml.ts";
 import { elementsOf, textOfFirst } from "./xml_answer.ts";
 
@@ -44,7 +44,8 @@ export function readRendererDescription(text: string, descriptionUrl: URL): Rend
 /** Older devices name another one, some of them wrongly that of another network. */
 function baseOf(root: XmlElement, descriptionUrl: URL): URL {
   const named = webAddress(textOfFirst(root.children, "URLBase") ?? "");
-  return named?.hostname === descriptionUrl.hostname ? named : descriptionUrl;
+  const isUsable = named?.hostname === descriptionUrl.hostname && named.href.length <= longestServedAddress;
+  return isUsable ? named : descriptionUrl;
 }
 
 /** One of each type, the last that is named; those of devices inside the device count too. */

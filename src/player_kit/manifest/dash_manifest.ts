@@ -20,7 +20,7 @@ export function parseDashManifest(text: string, address: string): ManifestData {
       const { kind, language, name = language } = set;
       if (kind === "video") for (const each of set.representations) add(videoTracks, videoTrackOf(each));
       else if (kind === "audio") add(audioTracks, { index: audioTracks.length, label: name, language });
-      else if (kind === "text") {
+      else if (kind === "text" && subtitles.length < mostTracks) {
         const subtitle = subtitleOf(set);
         if (subtitle) add(subtitles, subtitle);
       }

@@ -1,6 +1,6 @@
-import { webAddress } from "../web_address.ts";
-import { childrenOf, localName, type XmlElement } from "../xml/read_xml.ts";
-import { type DashRepresentation, dashBaseUrl, integerOf, longestAddressInDash } from "./read_dash.ts";
+import { longestServedAddress, webAddress } from "../web_address.ts";
+import { childrenOf, type XmlElement } from "../xml/read_xml.ts";
+import { type DashRepresentation, dashBaseUrl, integerOf } from "./read_dash.ts";
 
 /** A file, or a range of its bytes. */
 interface DashSegment {
@@ -50,14 +50,19 @@ export function* dashSegments(representation: DashRepresentation): Generator<Das
 }
 
 /** What the representation says about its segments, and where it is silent, those around it. */
-function describedBy(elements: readonly XmlElement[], name: string): XmlElement | null {
-  const found = elements.flatMap((element) => childrenOf(element, name).slice(0, 1));
+interface Description {
+  about(attribute: string): string | undefined;
+  /** It has the inner elements. */
+  readonly element: XmlElement;
+}
+
+function describedBy(elements: readonly XmlElement[], name: string): Description | null {
+  const found = elements.flatMap((element) => childrenOf(element, name)[0] ?? []);
   const [nearest] = found;
   if (!nearest) return null;
   return {
-    ...nearest,
-    attributes: Object.assign({}, ...found.toReversed().map(({ attributes }) => attributes)),
-    children: found.find(({ children }) => children.length > 0)?.children ?? [],
+    about: (attribute) => found.find(({ attributes }) => attributes[attribute] !== undefined)?.attributes[attribute],
+    element: found.find(({ children }) => children.length > 0) ?? nearest,
   };
 }
 
@@ -73,11 +78,11 @@ function segmentAt(url: string, range?: string, time?: SegmentTime): DashSegment
 }
 
 /** What has no address of its own is a range of the file that the base names. */
-function* segmentsOfList(list: XmlElement, base: string, periodSeconds: number | null): Generator<DashSegment> {
-  const { sourceURL, range } = childrenOf(list, "Initialization")[0]?.attributes ?? {};
+function* segmentsOfList(list: Description, base: string, periodSeconds: number | null): Generator<DashSegment> {
+  const { sourceURL, range } = childrenOf(list.element, "Initialization")[0]?.attributes ?? {};
   if (sourceURL !== undefined || range !== undefined) yield segmentAt(resolved(sourceURL ?? "", base), range);
   const times = segmentTimes(list, periodSeconds);
-  for (const { attributes } of childrenOf(list, "SegmentURL")) {
+  for (const { attributes } of childrenOf(list.element, "SegmentURL")) {
     const { media, mediaRange } = attributes;
     const time = times?.next().value ?? undefined;
     if (media !== undefined || mediaRange !== undefined) yield segmentAt(resolved(media ?? "", base), mediaRange, time);
@@ -85,13 +90,13 @@ function* segmentsOfList(list: XmlElement, base: string, periodSeconds: number |
 }
 
 function* expandSegmentTemplate(
-  template: XmlElement,
+  template: Description,
   base: string,
   representation: DashRepresentation,
 ): Generator<DashSegment> {
-  const { media, initialization, startNumber } = template.attributes;
+  const [media, initialization] = [template.about("media"), template.about("initialization")];
   if (!media) throw new DashFault("noMedia");
-  const first = integerOf(startNumber) ?? 1;
+  const first = integerOf(template.about("startNumber")) ?? 1;
   if (initialization) yield segmentAt(fillSegmentTemplate(initialization, base, representation)(first, 0));
   const times = segmentTimes(template, representation.periodSeconds);
   if (!times) throw new DashFault("noLength");
@@ -108,16 +113,13 @@ interface SegmentTime {
 }
 
 /** Null when nothing tells them. */
-function segmentTimes(
-  { attributes, children }: XmlElement,
-  periodSeconds: number | null,
-): Generator<SegmentTime> | null {
-  const timescale = Math.max(1, integerOf(attributes.timescale) ?? 1);
-  const timeline = children.find(({ name }) => localName(name) === "SegmentTimeline");
+function segmentTimes({ about, element }: Description, periodSeconds: number | null): Generator<SegmentTime> | null {
+  const timescale = Math.max(1, integerOf(about("timescale")) ?? 1);
+  const [timeline] = childrenOf(element, "SegmentTimeline");
   if (timeline) {
-    return timesOfLine(timeline, timescale, integerOf(attributes.presentationTimeOffset) ?? 0, periodSeconds);
+    return timesOfLine(timeline, timescale, integerOf(about("presentationTimeOffset")) ?? 0, periodSeconds);
   }
-  const duration = integerOf(attributes.duration) ?? 0;
+  const duration = integerOf(about("duration")) ?? 0;
   return duration > 0 && periodSeconds !== null ? timesOfEqual(duration, timescale, periodSeconds) : null;
 }
 
@@ -161,7 +163,7 @@ function segmentCount(length: number, duration: number, timescale: number): numb
 function fillSegmentTemplate(template: string, base: string, { id, elements }: DashRepresentation) {
   const rate = elements.find(({ attributes }) => attributes.bandwidth !== undefined)?.attributes.bandwidth;
   const fixed: Readonly<Record<string, string>> = { $RepresentationID$: id ?? "", $Bandwidth$: rate ?? "" };
-  if ([template, ...Object.values(fixed)].some(({ length }) => length > longestAddressInDash))
+  if ([template, ...Object.values(fixed)].some(({ length }) => length > longestServedAddress))
     throw new DashFault("notWeb");
   const ofTrack = template.replace(variable, (whole) => fixed[whole]?.replaceAll("$", "%24") ?? whole);
   // Numbers don't change what an address means, so that it is resolved once for all segments
@@ -182,7 +184,7 @@ function filling(part: string): string | ((number: number, time: number) => stri
 }
 
 function resolved(address: string, base: string): string {
-  const url = address.length > longestAddressInDash ? null : webAddress(address, base);
+  const url = address.length > longestServedAddress ? null : webAddress(address, base);
   if (!url) throw new DashFault("notWeb");
   return url.href;
 }

@@ -1,4 +1,4 @@
-import { webAddress } from "../web_address.ts";
+import { longestServedAddress, webAddress } from "../web_address.ts";
 import { childrenOf, localName, readXml, type XmlElement } from "../xml/read_xml.ts";
 import { isLiveType } from "./dash_start.ts";
 
@@ -23,6 +23,8 @@ export interface DashRepresentation {
   readonly elements: readonly XmlElement[];
   /** The manifest's own. */
   readonly manifestAddress: string;
+  /** Where the addresses around it start from. */
+  readonly outerBase: string;
   /** How long its part of the film is. */
   readonly periodSeconds: number | null;
 }
@@ -51,8 +53,6 @@ export interface DashManifest {
   readonly periods: readonly DashPeriod[];
 }
 
-/** No server takes a longer one. Without a limit, one long address could be repeated for everything below it. */
-export const longestAddressInDash = 8192;
 const longestType = 200;
 const longestNumber = 32;
 
@@ -63,6 +63,7 @@ export function readDash(text: string, address: string): DashManifest {
   const elements = childrenOf(root, "Period");
   const told = parseIsoDuration(root.attributes.mediaPresentationDuration);
   const times = periodTimes(elements, told);
+  const filmBase = baseIn(root, address);
   return {
     isLive: isLiveType(root.attributes.type),
     durationSeconds: told ?? times.at(-1)?.end ?? null,
@@ -70,7 +71,8 @@ export function readDash(text: string, address: string): DashManifest {
       const { start, end } = times[place]!;
       const durationSeconds = end === null ? null : end - start;
       const common = { manifestAddress: address, periodSeconds: durationSeconds };
-      const sets = childrenOf(period, "AdaptationSet").map((set) => setOf([set, period, root], common));
+      const base = baseIn(period, filmBase);
+      const sets = childrenOf(period, "AdaptationSet").map((set) => setOf([set, period, root], base, common));
       return { durationSeconds, sets };
     }),
   };
@@ -92,8 +94,13 @@ function periodTimes(periods: readonly XmlElement[], filmSeconds: number | null)
 
 type Common = Pick<DashRepresentation, "manifestAddress" | "periodSeconds">;
 
-function setOf(elements: readonly [set: XmlElement, ...around: XmlElement[]], common: Common): DashSet {
+function setOf(
+  elements: readonly [set: XmlElement, ...around: XmlElement[]],
+  outerBase: string,
+  common: Common,
+): DashSet {
   const [set] = elements;
+  const base = baseIn(set, outerBase);
   const { contentType, mimeType, codecs, lang = null, label } = set.attributes;
   const setKind = dashTrackKind(contentType, mimeType, codecs);
   const inside = childrenOf(set, "Representation");
@@ -113,6 +120,7 @@ function setOf(elements: readonly [set: XmlElement, ...around: XmlElement[]], co
       frameRate: about("frameRate"),
       language: about("lang"),
       elements: element === set ? elements : [element, ...elements],
+      outerBase: element === set ? outerBase : base,
       ...common,
     };
   });
@@ -129,12 +137,14 @@ function setOf(elements: readonly [set: XmlElement, ...around: XmlElement[]], co
 }
 
 /** Where the addresses of a representation start from; the file itself when it is a single one. */
-export function dashBaseUrl({ elements, manifestAddress }: DashRepresentation): string {
-  return elements.reduceRight((outer, element) => {
-    const address = childrenOf(element, "BaseURL")[0]?.text.trim();
-    const base = address && address.length <= longestAddressInDash && webAddress(address, outer)?.href;
-    return base && base.length <= longestAddressInDash ? base : outer;
-  }, manifestAddress);
+export function dashBaseUrl({ elements, outerBase }: DashRepresentation): string {
+  return baseIn(elements[0]!, outerBase);
+}
+
+function baseIn(element: XmlElement, outer: string): string {
+  const address = childrenOf(element, "BaseURL")[0]?.text.trim();
+  const base = address && address.length <= longestServedAddress && webAddress(address, outer)?.href;
+  return base && base.length <= longestServedAddress ? base : outer;
 }
 
 function isDrmMarker({ attributes }: XmlElement): boolean {

@@ -2,34 +2,33 @@ import { replaceClosed } from "../replace_closed.ts";
 import { cleanCueLines, splitSubtitleLines } from "./subtitle_text.ts";
 import { type ConvertedCue, writeConvertedCuesAsSrt } from "./write_srt.ts";
 
-const usualColumns = "layer,start,end,style,name,marginl,marginr,marginv,effect,text".split(",");
+const usualColumns = "Layer, Start, End, Style, Name, MarginL, MarginR, MarginV, Effect, Text";
 
 /** Keeps of the looks only what is italic or bold. Drawings are left out. */
 export function convertAssToSrt(text: string): string {
   const italicStyles = new Set<string>();
   const cues: ConvertedCue[] = [];
-  let styleColumns: string[] | null = null;
-  let eventColumns = usualColumns;
-  let section = "";
+  let styleColumns: Columns | null = null;
+  let eventColumns = readColumns(usualColumns);
+  let section: "events" | "styles" | null = null;
 
   for (const line of splitSubtitleLines(text).map((other) => other.trim())) {
-    if (line.startsWith("[") && line.endsWith("]")) section = line.toLowerCase();
+    if (line.startsWith("[") && line.endsWith("]")) section = sectionOf(line);
     const colon = line.indexOf(":");
     if (colon < 0) continue;
     const key = line.slice(0, colon).trim().toLowerCase();
     const value = line.slice(colon + 1).trimStart();
     if (key === "format") {
-      const columns = value.split(",").map((column) => column.trim().toLowerCase());
-      if (section === "[events]") eventColumns = columns;
-      else if (section.includes("styles")) styleColumns = columns;
+      if (section === "events") eventColumns = readColumns(value);
+      else if (section === "styles") styleColumns = readColumns(value);
     } else if (key === "style" && styleColumns) {
       const fields = value.split(",");
-      const name = fields[styleColumns.indexOf("name")]?.trim();
-      const italic = fields[styleColumns.indexOf("italic")]?.trim();
+      const name = fields[styleColumns.places.get("name") ?? -1]?.trim();
+      const italic = fields[styleColumns.places.get("italic") ?? -1]?.trim();
       if (name !== undefined && italic !== undefined && italic !== "0") italicStyles.add(name);
     } else if (key === "dialogue") {
-      const fields = splitAssFields(value, eventColumns.length);
-      const field = (name: string) => fields[eventColumns.indexOf(name)];
+      const fields = splitAssFields(value, eventColumns.count);
+      const field = (name: string) => fields[eventColumns.places.get(name) ?? -1];
       const [start, end, words] = [parseAssTime(field("start")), parseAssTime(field("end")), field("text")];
       if (start === null || end === null || words === undefined || /\\p[1-9]/.test(words)) continue;
       const style = field("style")?.trim().replace(/^\*/, "") ?? "";
@@ -38,6 +37,24 @@ export function convertAssToSrt(text: string): string {
     }
   }
   return writeConvertedCuesAsSrt(cues);
+}
+
+function sectionOf(line: string): "events" | "styles" | null {
+  if (/^\[events\]$/i.test(line)) return "events";
+  return /styles/i.test(line) ? "styles" : null;
+}
+
+interface Columns {
+  readonly count: number;
+  /** By name, in lower case; the first of a name counts. */
+  readonly places: ReadonlyMap<string, number>;
+}
+
+function readColumns(text: string): Columns {
+  const names = text.split(",").map((name) => name.trim().toLowerCase());
+  const places = new Map<string, number>();
+  for (const [place, name] of names.entries()) if (!places.has(name)) places.set(name, place);
+  return { count: names.length, places };
 }
 
 /** The last field keeps its commas. */

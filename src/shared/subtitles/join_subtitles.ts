@@ -24,8 +24,9 @@ export function joinSubtitles(pieces: readonly string[]): string | null {
 
 /** Milliseconds from the times of a piece to those of the film, as its head gives them. */
 function offsetOf(head: string): number {
-  const ticks = /X-TIMESTAMP-MAP=.*MPEGTS:(\d+)/.exec(head);
-  const local = /X-TIMESTAMP-MAP=.*LOCAL:([\d:.]+)/.exec(head);
+  const clock = /X-TIMESTAMP-MAP=(.*)/.exec(head)?.[1] ?? "";
+  const ticks = /MPEGTS:(\d+)/.exec(clock);
+  const local = /LOCAL:([\d:.]+)/.exec(clock);
   const start = local ? (readTimingLine(`${local[1]} --> ${local[1]}`)?.start ?? 0) : 0;
   return ticks ? Number(ticks[1]) / 90 - start : 0;
 }

@@ -51,6 +51,14 @@ export function localName(name: string): string {
   return name.slice(name.indexOf(":") + 1);
 }
 
-export function childrenOf(element: XmlElement, name: string): XmlElement[] {
-  return element.children.filter((child) => localName(child.name) === name);
+const fewChildren = 8;
+/** Of elements with many children, which many others may ask for the same few. */
+const sortedChildren = new WeakMap<XmlElement, ReadonlyMap<string, readonly XmlElement[]>>();
+
+export function childrenOf(element: XmlElement, name: string): readonly XmlElement[] {
+  const { children } = element;
+  if (children.length <= fewChildren) return children.filter((child) => localName(child.name) === name);
+  const sorted = sortedChildren.get(element) ?? Map.groupBy(children, (child) => localName(child.name));
+  sortedChildren.set(element, sorted);
+  return sorted.get(name) ?? [];
 }

@@ -1,7 +1,6 @@
 import { decodeXML } from "entities/decode";
 import { escapeUTF8 } from "entities/escape";
-import { longestAddressInDash } from "../../../../src/shared/dash/read_dash.ts";
-import { webAddress } from "../../../../src/shared/web_address.ts";
+import { longestServedAddress, webAddress } from "../../../../src/shared/web_address.ts";
 import { localName } from "../../../../src/shared/xml/read_xml.ts";
 import { xmlPieces } from "../../../../src/shared/xml/xml_pieces.ts";
 
@@ -74,7 +73,7 @@ export function manifestForReceiver(text: string, address: string, place: Place)
 
 /** `isWhole`: it doesn't go on from the path of the base. */
 function addressIn(text: string, { start, end }: { readonly start: number; readonly end: number }, base: string) {
-  if (end - start > longestAddressInDash) return null;
+  if (end - start > longestServedAddress) return null;
   const address = decodeXML(text.slice(start, end)).trim();
   const url = address === "" ? null : webAddress(address, base);
   return url && { url, isWhole: /^(https?:)?\//i.test(address) };
