@@ -68,8 +68,8 @@ export class TaskList {
     this.#tell("now");
   }
 
-  clear(): void {
-    this.#tasks.value = [];
+  clear(kept: ReadonlySet<string>): void {
+    this.#tasks.value = this.#tasks.peek().filter(({ id }) => kept.has(id));
     this.#tell("now");
   }
 

@@ -309,6 +309,7 @@ test("an unplugged drive costs no task, and a folder that was moved is followed"
   await rename(granted, `${granted}-unplugged`);
   expect(await manager.validateCompletedTorrentFile(id, index)).toBeNull();
   await expect(manager.removeTorrentTask(id, { deleteFiles: true })).rejects.toBeInstanceOf(ExplainedError);
+  await manager.clearTorrentTasks();
   expect(manager.tasks.peek()).toMatchObject([{ id, state: "completed" }]);
 
   const usual = join(folder, "public_downloads");

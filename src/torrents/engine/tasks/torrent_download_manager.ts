@@ -227,13 +227,17 @@ export class TorrentDownloadManager implements TorrentDownloads {
     await this.#surroundings.forgetMediaMemory(torrentMediaIds(task).filter((mediaId) => !needed.has(mediaId)));
   }
 
-  /** Ends when nothing is written any more. The files stay. */
+  /** Ends when nothing is written any more. The files stay, and finished tasks whose drive is unplugged. */
   async clearTorrentTasks(): Promise<void> {
     await this.restoreTorrentTasks();
+    const unplugged = new Set<string>();
+    for (const task of this.tasks.peek().filter(({ state }) => state === "completed")) {
+      if ((await stateOfPlace(placeOf(task))) === "unreachable") unplugged.add(task.id);
+    }
     const runs = [...this.#runs.values()];
     for (const id of this.#runs.keys()) this.#stop(id);
     const sources = this.tasks.peek().map(({ source }) => source);
-    this.#list.clear();
+    this.#list.clear(unplugged);
     await Promise.all(runs.map(endOf));
     await Promise.all(sources.map(removeTorrentCopy));
   }
