@@ -1,5 +1,5 @@
 import { actAside } from "./application.js";
-import { rememberLanguage, worldUrl } from "./world.js";
+import { languageOn, rememberLanguage, worldUrl } from "./world.js";
 
 const sites = "__SITES__";
 /** Null unless this world was started with ads. */
@@ -7,10 +7,11 @@ const adIdManager = "__ADS__";
 
 export function getEngineBundle({ constants }) {
   rememberLanguage(constants?.language);
+  const inLanguage = ([id, site]) => [id, { ...site, sublabel: site.sublabel[languageOn(id)] }];
   actAside("loadingState", { progress: 80 });
   return {
     eeuurr: "",
-    sites,
+    sites: Object.fromEntries(Object.entries(sites).map(inLanguage)),
     startRoute: constants?.isTv ? "/mainlayouttv" : "/mainlayout",
     adIdManager,
     config: {
@@ -18,7 +19,7 @@ export function getEngineBundle({ constants }) {
       about: {
         website: `${worldUrl}/pages/about`,
         email: "hola@lumora.example",
-        links: { Novedades: `${worldUrl}/pages/news` },
+        links: { [languageOn("Lumora1") === "es" ? "Novedades" : "News"]: `${worldUrl}/pages/news` },
         privacyPolicy: `${worldUrl}/pages/privacy`,
         terms: `${worldUrl}/pages/terms`,
         apps: [

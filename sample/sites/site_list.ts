@@ -6,7 +6,7 @@ export type Site = {
   id: string;
   name: string;
   alias: string;
-  sublabel: string;
+  sublabel: { readonly es: string; readonly en: string };
   language: "es" | "en";
   catalogType: "streaming" | "torrent";
   labels: ("video" | "cast" | "maintenance" | "vpn")[];
@@ -45,7 +45,7 @@ export const sites: Site[] = [
     id: "Lumora1",
     name: "Lumora",
     alias: "Lumora",
-    sublabel: "Cine y series",
+    sublabel: { es: "Cine y series", en: "Films and series" },
     language: "es",
     catalogType: "streaming",
     labels: ["video", "cast"],
@@ -58,7 +58,7 @@ export const sites: Site[] = [
     id: "Lumora",
     name: "Lumora World",
     alias: "World",
-    sublabel: "Films from everywhere",
+    sublabel: { es: "Películas de todo el mundo", en: "Films from everywhere" },
     language: "en",
     catalogType: "streaming",
     labels: ["video", "cast"],
@@ -71,7 +71,7 @@ export const sites: Site[] = [
     id: "marea",
     name: "Marea Lenta",
     alias: "Marea",
-    sublabel: "Sin prisa",
+    sublabel: { es: "Sin prisa", en: "In no hurry" },
     language: "es",
     catalogType: "streaming",
     labels: ["video"],
@@ -84,7 +84,7 @@ export const sites: Site[] = [
     id: "bruma",
     name: "Bruma",
     alias: "Bruma",
-    sublabel: "A ratos",
+    sublabel: { es: "A ratos", en: "Now and then" },
     language: "es",
     catalogType: "streaming",
     labels: ["video", "maintenance"],
@@ -97,7 +97,7 @@ export const sites: Site[] = [
     id: "semilla",
     name: "Semilla",
     alias: "Semilla",
-    sublabel: "Torrents",
+    sublabel: { es: "Torrents", en: "Torrents" },
     language: "es",
     catalogType: "torrent",
     labels: ["video"],

@@ -7,7 +7,7 @@ export interface TmdbOptions {
   readonly tmdbApiUrl: string;
   /** An API key or a read access token. */
   readonly tmdbApiKey: string;
-  /** For one question, retries included; 4500 by default. */
+  /** For one question, retries included; 9000 by default. */
   readonly limitMs?: number;
 }
 
@@ -49,7 +49,7 @@ export class TmdbClient {
 
   async #ask(base: string, address: string): Promise<Fields | null> {
     if (!base) throw new Error("No title service is configured");
-    const signal = AbortSignal.any([this.#closed.signal, AbortSignal.timeout(this.#options.limitMs ?? 4500)]);
+    const signal = AbortSignal.any([this.#closed.signal, AbortSignal.timeout(this.#options.limitMs ?? 9000)]);
     const key = this.#options.tmdbApiKey;
     // Access tokens consist of three parts; keys are plain.
     const isToken = key.includes(".");

@@ -11,7 +11,7 @@ export function MainTopBar() {
   const controller = find("mainLayoutController");
   const { isTv } = find("appStateController");
   const isReloading = controller.reloading.value;
-  const retry = { label: pick("Reintentar", "Try again"), onTap: () => void controller.reloadEngineAction() };
+  const reload = { label: pick("Actualizar", "Refresh"), onTap: () => void controller.reloadEngineAction() };
   const search = { label: pick("Buscar", "Search"), onTap: () => void controller.openSearchScope() };
   return (
     <header class="main-top-bar" data-focus-group="last">
@@ -19,14 +19,14 @@ export function MainTopBar() {
       <div class="main-top-bar__actions">
         {isTv ? (
           <>
-            <ActionButton isTv icon={RefreshIcon} busy={isReloading} {...retry} />
+            <ActionButton isTv icon={RefreshIcon} busy={isReloading} {...reload} />
             <ActionButton isTv icon={SearchIcon} {...search} />
             <ActionButton isTv icon={TvIcon} label={pick("Modo TV", "TV mode")} onTap={() => void chooseUiMode()} />
           </>
         ) : (
           <>
             <ActionGroup>
-              <PillButton look="plain" icon={RefreshIcon} busy={isReloading} name={retry.label} onTap={retry.onTap} />
+              <PillButton look="plain" icon={RefreshIcon} busy={isReloading} name={reload.label} onTap={reload.onTap} />
               <span data-tour={tourKeyFor("search")}>
                 <PillButton look="plain" icon={SearchIcon} name={search.label} onTap={search.onTap} />
               </span>

@@ -73,10 +73,17 @@ function labelOf(list: ClearableList): string {
 export function clearLabel(list: ClearableList, count: number): string {
   if (list === "favs") {
     return count > 0
-      ? pick(`Eliminar ${count} favoritos`, `Delete ${count} favorites`)
+      ? pick(`Eliminar ${counted(count, "favorito")}`, `Delete ${counted(count, "favorite")}`)
       : pick("No hay favoritos", "No favorites");
   }
   return count > 0
-    ? pick(`Eliminar ${count} elementos del historial`, `Delete ${count} history entries`)
+    ? pick(
+        `Eliminar ${counted(count, "elemento")} del historial`,
+        `Delete ${count} history ${count === 1 ? "entry" : "entries"}`,
+      )
     : pick("No hay historial", "No history");
+}
+
+function counted(count: number, noun: string): string {
+  return `${count} ${noun}${count === 1 ? "" : "s"}`;
 }

@@ -117,7 +117,7 @@ export const helpTopics: readonly HelpTopic[] = [
     action: "settingsTab",
     tvAnswer: () =>
       pick(
-        "En Configuración, al final del menú de la izquierda, eliges los colores, el idioma y cómo se reproducen los videos.",
+        "En Configuración, en el menú de la izquierda, eliges los colores, el idioma y cómo se reproducen los videos.",
         "Under Settings in the menu on the left you choose the colours, the language and how videos play.",
       ),
   },

@@ -126,8 +126,8 @@ function statusText(status: UpdateStatus, isForced: boolean, progress: number | 
       return pick(`Descargando… ${percent}`, `Downloading… ${percent}`);
     case "needsPermission":
       return pick(
-        'Permite "Instalar apps desconocidas" para esta app y vuelve a pulsar Actualizar.',
-        'Allow "Install unknown apps" for this app, then tap Update again.',
+        "Este equipo no permite instalar actualizaciones: lo impide el ajuste updatesAllowed, o la carpeta de datos no admite cambios.",
+        "This computer doesn't allow updates: the setting updatesAllowed forbids them, or the data folder can't be changed.",
       );
     case "installed":
       return pick(

@@ -1,6 +1,7 @@
+/** Marks of other scripts make other letters: "й" is no "и". */
 export function withoutDiacritics(text: string): string {
   return text
     .normalize("NFD")
-    .replace(/[\u0300-\u036f]/g, "")
+    .replace(/(?<=\p{Script=Latin}[\u0300-\u036f]*)[\u0300-\u036f]/gu, "")
     .normalize("NFC");
 }

@@ -15,7 +15,8 @@ export function ReleaseDatesSection({ item }: { readonly item: Item }) {
       {dates.map(({ country, note, releaseDate, type }, index) => {
         const day = isoDate(releaseDate);
         return (
-          <div key={index} class="release-date">
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: the focus is how keys scroll the strip
+          <div key={index} class="release-date" tabIndex={0}>
             <span class="release-date__kind">
               {releaseKindLabels.get(type ?? 0)}
               {country && countryFlag(country, 12)}

@@ -1,9 +1,15 @@
-import type { Item } from "../../shared/messages/index.ts";
+import type { Item, ReviewSite } from "../../shared/messages/index.ts";
 import { PeopleIcon, pick, RoundedCard } from "../../ui_kit/index.ts";
 import { CardStrip } from "./card_strip.tsx";
 import { ReviewRatingsController } from "./review_ratings_controller.ts";
 import { useSectionController } from "./use_section_controller.ts";
 import "./review_ratings_row.css";
+
+const siteNames: Readonly<Partial<Record<ReviewSite, string>>> = {
+  tmdb: "TMDB",
+  imdb: "IMDb",
+  filmaffinity: "FilmAffinity",
+};
 
 /** How the review sites rate a title. */
 export function ReviewRatingsRow({ item }: { readonly item: Item }) {
@@ -14,7 +20,7 @@ export function ReviewRatingsRow({ item }: { readonly item: Item }) {
         <RoundedCard
           key={site}
           radius={12}
-          label={site}
+          label={ratingText(siteNames[site] ?? site, rating?.score ?? null, rating?.votes ?? null)}
           style={{ width: "108px", height: "118px" }}
           onTap={() => reviews.openRatingLink(rating)}
         >
@@ -28,9 +34,18 @@ export function ReviewRatingsRow({ item }: { readonly item: Item }) {
   );
 }
 
-/** A score of 0 to 10 in percent, and from how many people it comes. */
+/** What a screen reader says of a rating. */
+export function ratingText(site: string, score: number | null, votes: number | null): string {
+  if (score === null || !votes) return site;
+  return pick(
+    `${site}: ${Math.round(score * 10)} %, ${votes} votos`,
+    `${site}: ${Math.round(score * 10)}%, ${votes} votes`,
+  );
+}
+
+/** A score of 0 to 10 in percent, and from how many people it comes; nothing when nobody has voted. */
 export function ScoreLines({ score, votes }: { readonly score: number | null; readonly votes: number | null }) {
-  if (score === null && votes === null) return null;
+  if (votes === 0 || (score === null && votes === null)) return null;
   return (
     <span class="score-lines">
       {score !== null && <strong>{Math.round(score * 10)}%</strong>}

@@ -14,6 +14,8 @@ interface DetailsHeroHeaderProps {
   readonly actions?: ComponentChildren;
   /** More than half of the header has gone. */
   readonly isCollapsed: boolean;
+  /** Keys reach the play button in the collapsed header too. */
+  readonly expand: () => void;
   /** Without it there is no play button. */
   readonly onPlay: (() => void) | null;
   readonly ready: boolean;
@@ -28,12 +30,16 @@ export function DetailsHeroHeader(props: DetailsHeroHeaderProps) {
     <div class="details-hero">
       <div class="details-hero__bar">
         {props.leading}
-        <div class="details-hero__name" aria-hidden={!isCollapsed}>
+        <div class="details-hero__name" aria-hidden="true">
           <DetailsMetaLine item={item} expansion={0} logoHeight={64} baseFontSize={18} />
         </div>
         {props.actions}
       </div>
-      <div class="details-hero__expanded" inert={isCollapsed}>
+      <div
+        class="details-hero__expanded"
+        data-collapsed={isCollapsed || undefined}
+        onFocusCapture={() => isCollapsed && props.expand()}
+      >
         <div class="details-hero__poster">{props.poster}</div>
         <div class="details-hero__text">
           <DetailsMetaLine item={item} expansion={1} logoHeight={64} baseFontSize={18} alignStart />

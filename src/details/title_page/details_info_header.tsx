@@ -13,7 +13,7 @@ import {
   showBottomSheet,
 } from "../../ui_kit/index.ts";
 import { GenreChip, GenreChipsWrap } from "../sections/genre_chips.tsx";
-import { ReviewRatingsRow, ScoreLines } from "../sections/review_ratings_row.tsx";
+import { ReviewRatingsRow, ratingText, ScoreLines } from "../sections/review_ratings_row.tsx";
 import type { TitleDetailsProps } from "../title/title_details_binding.ts";
 import type { TitleDetailsController } from "../title/title_details_controller.ts";
 import { InfoRow, InfoRowSkeleton } from "./info_tab/info_row.tsx";
@@ -42,7 +42,11 @@ function ActionRow({ details }: TitleDetailsProps) {
   return (
     <div class="details-info__actions">
       {id !== -1 && (
-        <RoundedCard radius={12} label={pick("Valoraciones", "Ratings")} onTap={() => showRatings(details)}>
+        <RoundedCard
+          radius={12}
+          label={`${pick("Valoraciones", "Ratings")}. ${ratingText("TMDB", voteAverage, voteCount)}`}
+          onTap={() => showRatings(details)}
+        >
           <span class="details-info__score">
             <img src="/assets/images/tmdb.png" width={32} height={32} alt="TMDB" />
             <ScoreLines score={voteAverage} votes={voteCount} />

@@ -93,6 +93,7 @@ function Header({ details, poster }: TitleDetailsProps & { readonly poster: prea
         )
       }
       isCollapsed={isCollapsed.value}
+      expand={() => details.scroll.expandHeader()}
       onPlay={details.offersPlay.value ? () => void details.playFromDetails() : null}
       ready={isReady && !details.actionBusy.value}
       playLabel={isReady ? pick("Ver ahora", "Watch now") : pick("Actualizando fuentes...", "Updating sources...")}

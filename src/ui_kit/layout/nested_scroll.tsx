@@ -33,6 +33,10 @@ export class NestedScrollController {
     if (this.#element) scrollSmoothly(this.#element, 0, this.#headerRange + offset, durationMs);
   }
 
+  expandHeader(): void {
+    if (this.#element) scrollSmoothly(this.#element, 0, 0);
+  }
+
   attach(element: HTMLElement, headerRange: number): () => void {
     this.#element = element;
     this.#headerRange = headerRange;

@@ -80,7 +80,7 @@ function Facts({ item }: { readonly item: Item }) {
             label={pick("Último episodio emitido", "Last episode to air")}
             value={episodeText(item.lastEpisodeToAir)}
           />
-          <InfoRow label={pick("Cadenas", "Networks")} value={networks.length > 0 ? "" : null}>
+          <InfoRow label={pick("Cadenas", "Networks")} value={networks.some(({ logoPath }) => logoPath) ? "" : null}>
             <span class="info-tab__networks">
               {networks.map(
                 ({ id, name, logoPath }) =>
@@ -99,7 +99,7 @@ function Facts({ item }: { readonly item: Item }) {
         </>
       )}
       <InfoRow label={pick("Estado", "Status")} value={item.status && catalogueTerm(item.status)} />
-      <InfoRow label={pick("Duración", "Runtime")} value={formatRuntime(item.runtime)} />
+      <InfoRow label={pick("Duración", "Runtime")} value={formatRuntime(item.runtime || null)} />
       <InfoRow
         label={pick("Lenguaje Original", "Original language")}
         value={languageDisplayName(item.originalLanguage) || null}
