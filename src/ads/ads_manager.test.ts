@@ -8,7 +8,7 @@ import { overlays, showDialog } from "../ui_kit/index.ts";
 import { AdsManager } from "./ads_manager.ts";
 import { readAdsSettings } from "./configuration/ads_settings.ts";
 import { selectDeviceAdsConfig } from "./configuration/device_ads_config.ts";
-import { applyLaunchHold } from "./placements/launch_hold.ts";
+import { applyLaunchHold, readLaunchHold } from "./placements/launch_hold.ts";
 
 const required = { fbTestMode: false, enableLogger: false };
 const networks = { appLovinAdIds: { appId: "app", interstitialId: "full" } };
@@ -88,7 +88,7 @@ test("the very first start shows and holds nothing; later ones hold the first fr
   expect(first.show).not.toHaveBeenCalled();
   await expect.poll(() => platform().preferences.getInt("ads.launch_hold_seconds")).toBe(5);
 
-  await applyLaunchHold();
+  applyLaunchHold(await readLaunchHold());
   expect(device.browser.window.heldFrames).toBe(1);
   const second = await managerWith(launch);
   await expect.poll(() => second.show.mock.calls.length).toBe(1);

@@ -7,23 +7,28 @@ const longestSeconds = 10;
 
 let release = () => {};
 
-/** Holds back the first frame for an ad, as long as the last configuration wanted; never at the very first start. */
-export async function applyLaunchHold(): Promise<void> {
-  const { preferences, window } = platform();
+/** For how many seconds the last configuration wanted to wait for an ad; 0 at the very first start. Never fails. */
+export async function readLaunchHold(): Promise<number> {
+  const { preferences } = platform();
   try {
-    const [wanted, hasLaunched] = [await preferences.getInt(holdKey), await preferences.getBool(launchedKey)];
-    const seconds = hasLaunched ? Math.min(wanted ?? 0, longestSeconds) : 0;
-    if (seconds < 1) return;
-    releaseLaunchHold();
-    const showFrame = window.holdFirstFrame();
-    const timer = setTimeout(releaseLaunchHold, seconds * 1000);
-    release = () => {
-      clearTimeout(timer);
-      showFrame();
-    };
+    const [wanted, hasLaunched] = await Promise.all([preferences.getInt(holdKey), preferences.getBool(launchedKey)]);
+    return hasLaunched ? Math.min(wanted ?? 0, longestSeconds) : 0;
   } catch (error) {
     log(`LaunchAdHold: no wait (${errorText(error)})`);
+    return 0;
   }
+}
+
+/** Holds back the first frame for an ad. */
+export function applyLaunchHold(seconds: number): void {
+  if (seconds < 1) return;
+  releaseLaunchHold();
+  const showFrame = platform().window.holdFirstFrame();
+  const timer = setTimeout(releaseLaunchHold, seconds * 1000);
+  release = () => {
+    clearTimeout(timer);
+    showFrame();
+  };
 }
 
 export function releaseLaunchHold(): void {

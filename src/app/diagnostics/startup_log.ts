@@ -1,4 +1,4 @@
-import { platform } from "../../platform/index.ts";
+import { PlatformError, platform } from "../../platform/index.ts";
 import { appName } from "../../shared/app_name.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { ExplainedError, pickForDevice as pick } from "../../ui_kit/index.ts";
@@ -18,22 +18,25 @@ let files: DiagnosticFiles | null = null;
 let sessionId = "";
 let hooksInstalled = false;
 // What is written outlives the page and its host as it is; only the whole machine's end could cost its last lines.
-/** One chain for the log and one for the state, so that lines and states keep the order of the calls. */
-let logTail: Promise<void> = Promise.resolve();
-let stateTail: Promise<void> = Promise.resolve();
+/** Ends when all lines so far are in the log. Nobody else waits: changes of a file keep the order of the calls. */
+let written: Promise<unknown> = Promise.resolve();
 
 /** Opens the trace of this start, and reports when the previous one stopped before its first frame. */
 export async function initStartupDiagnostics(): Promise<void> {
   const { directories, files: service, device } = platform();
   const folder = `${directories.support}/diagnostics`;
-  await service.createFolder(folder);
   const next = { log: `${folder}/startup.log`, state: `${folder}/startup_state.json` };
-  await rotateLog(next.log);
-  await reportPreviousStart(next);
+  const [reportPreviousStart, logSize] = await Promise.all([
+    readPreviousStart(next.state),
+    service.status(next.log).then((status) => status?.size ?? 0),
+    service.createFolder(folder),
+  ]);
+  if (logSize > maxLogBytes) await rotateLog(next.log);
   files = next;
+  reportPreviousStart();
   sessionId = `${Date.now()}000-${Math.floor(Math.random() * 1e6)}`;
-  await writeStartupState("starting", "diagnostics_ready");
-  await logDiagnostic(
+  void writeStartupState("starting", "diagnostics_ready");
+  void logDiagnostic(
     "SESSION_START",
     `session=${sessionId} platform=web os=${device.systemVersion} runtime=${device.userAgent} ` +
       `release=${!import.meta.env?.DEV} profile=false`,
@@ -42,25 +45,22 @@ export async function initStartupDiagnostics(): Promise<void> {
 
 async function rotateLog(path: string): Promise<void> {
   const service = platform().files;
-  const status = await service.status(path);
-  if (!status || status.size <= maxLogBytes) return;
   await service.remove(`${path}.2`);
   if (await service.status(`${path}.1`)) await service.rename(`${path}.1`, `${path}.2`);
   await service.rename(path, `${path}.1`);
 }
 
-async function reportPreviousStart(paths: DiagnosticFiles): Promise<void> {
-  const service = platform().files;
+/** What is answered writes into the log what there is to say about it. */
+async function readPreviousStart(path: string): Promise<() => void> {
   try {
-    if (!(await service.status(paths.state))) return;
-    const previous = JSON.parse(await service.readText(paths.state));
-    if (previous?.state !== "starting") return;
+    const previous = JSON.parse(await platform().files.readText(path));
+    if (previous?.state !== "starting") return () => {};
     const { session, milestone, updatedAt } = previous;
     const message = `session=${session} milestone=${milestone} updatedAt=${updatedAt}`;
-    await service.append(paths.log, `${now()} [PREVIOUS_STARTUP_INCOMPLETE] ${message}\n`);
+    return () => void appendLine("PREVIOUS_STARTUP_INCOMPLETE", message);
   } catch (error) {
-    files = paths;
-    await recordStartupError("DIAGNOSTIC_STATE_READ_ERROR", error, { fatal: false });
+    if (error instanceof PlatformError && error.code === "not_found") return () => {};
+    return () => void recordStartupError("DIAGNOSTIC_STATE_READ_ERROR", error, { fatal: false });
   }
 }
 
@@ -72,31 +72,31 @@ function now(): string {
 export function logDiagnostic(tag: string, message: string): Promise<void> {
   const text = message.replaceAll("\r\n", "\n").trimEnd();
   log(`[${tag}] ${text}`, { name: logName });
-  const path = files?.log;
-  if (!path) return Promise.resolve();
-  const line = `${now()} [${tag}] ${text}\n`;
-  logTail = logTail
-    .then(() => platform().files.append(path, line))
+  return appendLine(tag, text);
+}
+
+async function appendLine(tag: string, text: string): Promise<void> {
+  if (!files) return;
+  const line = platform()
+    .files.append(files.log, `${now()} [${tag}] ${text}\n`)
     .catch((error) => log(`Could not append diagnostic log: ${errorText(error)}`, { name: logName }));
-  return logTail;
+  written = Promise.all([written, line]);
+  await line;
 }
 
 /** Never fails. */
-export function writeStartupState(state: string, milestone: string): Promise<void> {
-  const path = files?.state;
-  if (!path) return Promise.resolve();
+export async function writeStartupState(state: string, milestone: string): Promise<void> {
+  if (!files) return;
   const text = JSON.stringify({ session: sessionId, state, milestone, updatedAt: now() });
-  stateTail = stateTail
-    .then(() => platform().files.write(path, text))
+  await platform()
+    .files.write(files.state, text)
     .catch((error) => log(`Could not write diagnostic state: ${errorText(error)}`, { name: logName }));
-  return stateTail;
 }
 
-export async function markStartupMilestone(name: string, detail = ""): Promise<void> {
-  await Promise.all([
-    logDiagnostic("MILESTONE", detail ? `${name} ${detail}` : name),
-    writeStartupState("starting", name),
-  ]);
+/** It reaches the host before whatever the application asks of it next. */
+export function markStartupMilestone(name: string, detail = ""): void {
+  void logDiagnostic("MILESTONE", detail ? `${name} ${detail}` : name);
+  void writeStartupState("starting", name);
 }
 
 /** What the root view reports: "ready", "paused" and the like. */
@@ -129,7 +129,7 @@ export function installErrorHooks(target: Pick<Window, "addEventListener"> | und
 
 /** The log as it is shared: its end, when it is long. */
 async function readStartupLog(): Promise<string> {
-  await logTail;
+  await written;
   if (!files || !(await platform().files.status(files.log))) return "";
   const text = await platform().files.readText(files.log);
   if (text.length <= maxSharedCharacters) return text;

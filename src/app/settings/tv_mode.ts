@@ -18,8 +18,7 @@ export function storeTvModeOverride(mode: TvModeOverride): Promise<void> {
 
 /** Whether the application runs as on a television. */
 export async function resolveTvMode(): Promise<boolean> {
-  const override = await readTvModeOverride();
-  const isTelevision = await detectTelevision();
+  const [override, isTelevision] = await Promise.all([readTvModeOverride(), detectTelevision()]);
   return override === "auto" ? isTelevision : override === "tv";
 }
 

@@ -1,4 +1,4 @@
-import { applyLaunchHold } from "../../ads/placements/launch_hold.ts";
+import { applyLaunchHold, readLaunchHold } from "../../ads/placements/launch_hold.ts";
 import {
   appCoreSignalHandlers,
   askCore,
@@ -35,6 +35,9 @@ export interface StartupViews {
 
 /** Starts the application; a start that can't go on ends on a screen that says why. */
 export async function runGuardedStartup(views: StartupViews): Promise<void> {
+  // Asked together with what the diagnostics ask: each answer takes its time when the host is far
+  const surroundings = Promise.all([resolveTvMode(), readSettings()]);
+  surroundings.catch(() => {});
   try {
     await initStartupDiagnostics();
   } catch (error) {
@@ -42,23 +45,22 @@ export async function runGuardedStartup(views: StartupViews): Promise<void> {
   }
   installErrorHooks();
   try {
-    await markStartupMilestone("bootstrap_begin");
-    await bootstrap(views);
+    markStartupMilestone("bootstrap_begin");
+    await bootstrap(views, surroundings);
   } catch (error) {
     await recordStartupError("BOOTSTRAP_FATAL", error, { fatal: true });
     views.showFailure(error);
   }
 }
 
-async function bootstrap(views: StartupViews): Promise<void> {
-  await markStartupMilestone("native_core_starting");
+async function bootstrap(views: StartupViews, surroundings: Promise<[isTv: boolean, ...unknown[]]>): Promise<void> {
+  markStartupMilestone("native_core_starting");
   const handlers = appCoreSignalHandlers();
   attachPlayerSignalHandlers(handlers);
   await startNativeCore(handlers);
-  await markStartupMilestone("native_core_started");
+  markStartupMilestone("native_core_started");
 
-  await readSettings();
-  const isTv = await resolveTvMode();
+  const [isTv] = await surroundings;
   views.layOut(isTv);
   if (!(await checkNativeResources(isTv))) {
     throw new ExplainedError(
@@ -68,14 +70,15 @@ async function bootstrap(views: StartupViews): Promise<void> {
       ),
     );
   }
-  await markStartupMilestone("globals_initialize_begin");
+  markStartupMilestone("globals_initialize_begin");
+  const launchHold = isTv ? null : readLaunchHold();
   await initializeGlobals(isTv);
-  await markStartupMilestone("globals_initialize_complete");
+  markStartupMilestone("globals_initialize_complete");
 
   const budget = configureImageCache(isTv);
   pictureCache.maxEntries = budget.entries;
   pictureCache.maxBytes = budget.bytes;
-  if (!isTv) await applyLaunchHold();
+  if (launchHold) applyLaunchHold(await launchHold);
 
   await views.showRoot();
   await reportAppReady();
@@ -94,10 +97,10 @@ async function reportAppReady(): Promise<void> {
 async function checkNativeResources(isTv: boolean): Promise<boolean> {
   const name = appName.toLowerCase();
   try {
-    await markStartupMilestone(`${name}_resources_path_resolving`);
+    markStartupMilestone(`${name}_resources_path_resolving`);
     const request = { path: platform().directories.support, deviceParameter: isTv ? 12 : 35, fixedParameter: 70 };
     const { initialized } = await askCore("GetResourcesReq", request, "GetResourcesResp", { timeoutMs: 15_000 });
-    await markStartupMilestone(`${name}_resources_response`, `initialized=${initialized}`);
+    markStartupMilestone(`${name}_resources_response`, `initialized=${initialized}`);
     return initialized;
   } catch (error) {
     log(`${appName} initialization failed: ${errorText(error)}`);

@@ -46,9 +46,12 @@ export async function initializeGlobals(isTv: boolean): Promise<void> {
   put("activeTranslationCache", new SubtitleTranslationCache(`${directories.support}/translated_subtitles`));
   put("itemOpener", { openItem: (item) => void laterServices().then(() => openTitle(item)) });
 
-  await loadBrightness(state);
-  await loadVideoOptions(state);
-  await loadEpisodeOrder(state);
-  await loadAppearance();
-  await state.box.deleteFirsts100Items();
+  // Together, as each answer takes its time when the host is far; none needs another one
+  await Promise.all([
+    loadBrightness(state),
+    loadVideoOptions(state),
+    loadEpisodeOrder(state),
+    loadAppearance(),
+    state.box.deleteFirsts100Items(),
+  ]);
 }

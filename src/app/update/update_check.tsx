@@ -7,10 +7,15 @@ import { decideAppUpdate } from "./decide_app_update.ts";
 /** The start's own step that looks for a newer version. */
 export function updateCheck(): Pick<StartupSurroundings, "decideAppUpdate" | "showAppUpdate"> {
   const updater = new AppUpdater();
+  const device = updater.readDeviceInfo();
   return {
     decideAppUpdate({ config, remoteConfig }) {
       const storeEntry = jsonMapOrEmpty(jsonMapOrEmpty(config?.updates).play);
-      return decideAppUpdate(updater, storeEntry, remoteConfig.urlPlayStore);
+      const known = {
+        readDeviceInfo: () => device,
+        fetchSignedEntry: (channel: string) => updater.fetchSignedEntry(channel),
+      };
+      return decideAppUpdate(known, storeEntry, remoteConfig.urlPlayStore);
     },
     async showAppUpdate(decision, onPostpone) {
       const { AppUpdatePage } = await import("./app_update_page.tsx");

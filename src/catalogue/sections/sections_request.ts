@@ -37,10 +37,11 @@ export function requestSections(
 
 async function ask(method: string, args: unknown, signal: AbortSignal): Promise<DataMain> {
   const limited = AbortSignal.any([signal, AbortSignal.timeout(answerTimeoutMs)]);
+  const { titleIds } = find("catalogueSearchService");
+  void titleIds.prepare();
   const answer = await requestEngineData({ method, args }, limited);
   if (answer === null) throw new Error(`${method} gave no answer`);
   const page = dataMainFromJson(answer);
-  const { titleIds } = find("catalogueSearchService");
   const sections = page.sections.map(async (section) => ({ ...section, items: await titleIds.ofSite(section.items) }));
   return { ...page, sections: await Promise.all(sections) };
 }

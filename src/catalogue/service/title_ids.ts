@@ -11,10 +11,15 @@ export class TitleIds {
   readonly #ids = new Map<string, string>();
   #firstReading: Promise<void> | null = null;
 
+  /** Reads the viewer's lists, once. To be called when a site is asked, so that they are there with its answer. */
+  prepare(): Promise<void> {
+    this.#firstReading ??= this.#readStored();
+    return this.#firstReading;
+  }
+
   /** What a site lists. It keeps its ids, but for titles that the viewer has from a person's list. */
   async ofSite(items: readonly ItemBox[]): Promise<ItemBox[]> {
-    this.#firstReading ??= this.#readStored();
-    await this.#firstReading;
+    await this.prepare();
     const renamed = new Set<string>();
     return items.map((item) => {
       const known = this.#ids.get(titleIdentityKey(item));

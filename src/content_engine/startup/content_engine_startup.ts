@@ -63,10 +63,10 @@ export class ContentEngineStartup {
   async runStartup(): Promise<void> {
     updateLoadingStatus({ progress: 5, text: "", retry: false });
     const engine = await this.#startEngine();
-    await this.#publish(engine);
-    this.#followLanguage();
     updateLoadingStatus({ progress: 85 });
-    if (await this.runUpdateCheckStep(engine.configuration)) return;
+    const [endsHere] = await Promise.all([this.runUpdateCheckStep(engine.configuration), this.#publish(engine)]);
+    this.#followLanguage();
+    if (endsHere) return;
     await find("adsManager")
       .configureAds(engine.configuration.adIdManager)
       .catch((error) => log(`Ads were not configured: ${errorText(error)}`));
