@@ -69,10 +69,13 @@ async function download(task: NativeMediaDownloadTask): Promise<void> {
   await moveFile(merged, task.outputPath);
 }
 
+/** 0 while nothing tells; subtitles hardly count. */
 function expectedBytes(task: NativeMediaDownloadTask, resources: readonly ResourceDownload[]): number {
-  const known = resources.map((resource) => resource.expectedBytes);
-  const sum = known.reduce((total, bytes) => total + bytes, 0);
-  return known.includes(0) ? Math.max(sum, task.expectedBytes) : sum;
+  const sum = resources.reduce((total, { expectedBytes }) => total + expectedBytes, 0);
+  const isKnown = resources.every(
+    ({ resource, expectedBytes }) => expectedBytes > 0 || /subtitle/i.test(resource.role),
+  );
+  return isKnown ? sum : task.expectedBytes && Math.max(sum, task.expectedBytes);
 }
 
 function turnToMerge(): Promise<void> {

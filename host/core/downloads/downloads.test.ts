@@ -2,7 +2,7 @@ import { mkdtemp, readdir, readFile, rm, symlink, writeFile } from "node:fs/prom
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
 import { downloadFaults } from "../../../src/shared/downloads/download_faults.ts";
 import type { FromCore } from "../../../src/shared/messages/index.ts";
 import { describeMedia } from "../../media/converter/describe_tracks.ts";
@@ -105,7 +105,7 @@ const cancel = () =>
     page.connection,
   );
 
-async function describe(path: string) {
+async function describeFile(path: string) {
   const input = await MediaInput.openFile(path);
   const { durationMs, video, audio, subtitles } = describeMedia(input);
   await input.close();
@@ -132,7 +132,10 @@ test("a film in pieces is paused and goes on with what is there, until it is one
   const next = jobClient(downloads.handlers);
   expect(await run(task, next)).toMatchObject({ status: "completed", taskId: 7n });
   expect(service.asked.filter((path) => !path.startsWith("/b"))).toEqual(["/a9.ts"]);
-  expect(await describe(at("Film.mp4"))).toMatchObject({ codecs: ["avc1.4d400c", "mp4a.40.2", "mp4a.40.2"], seconds });
+  expect(await describeFile(at("Film.mp4"))).toMatchObject({
+    codecs: ["avc1.4d400c", "mp4a.40.2", "mp4a.40.2"],
+    seconds,
+  });
   const order = [...new Set(events(next).map(({ status }) => status))];
   expect(order).toEqual(["started", "sizing", "sized", "progress", "verifying", "mux_waiting", "muxing", "completed"]);
   expect(JSON.parse(events(next).at(-1)!.progressJson)).toEqual({ completedResources: 3, totalResources: 3 });
@@ -281,7 +284,58 @@ test.each<[string, () => { wanted?: string; changed?: number[] } | Promise<void>
 test("a film that begins to count anew in the middle goes on", async () => {
   const twice = playlist("v", "#EXT-X-DISCONTINUITY\n") + playlist("a").replace("#EXTM3U\n", "");
   expect((await run(plan([hls("video.ts", "all", "v", twice)]))).status).toBe("completed");
-  expect(await describe(at("Film.mp4"))).toMatchObject({ seconds: 2 * seconds });
+  expect(await describeFile(at("Film.mp4"))).toMatchObject({ seconds: 2 * seconds });
+});
+
+describe("a film of MP4 pieces that tells its beginning twice", () => {
+  const seconds = 2;
+  let beginning: number;
+  let pieces: Buffer;
+  beforeAll(async () => {
+    const path = join(folder, "pieces.mp4");
+    const format = { movflags: "frag_keyframe+empty_moov+default_base_moof" };
+    const sound = { codec: "aac", language: "spa" } as const;
+    pieces = await readFile(
+      await makeTestMedia({ path, seconds, video: { codec: "libx264" }, audio: [sound], format }),
+    );
+    // The index at the end belongs to no piece
+    pieces = pieces.subarray(0, pieces.lastIndexOf("mfra") - 4);
+    beginning = pieces.indexOf("moof") - 4;
+  });
+  const part = (name: string) =>
+    `#EXT-X-MAP:URI="${name}",BYTERANGE="${beginning}@0"\n#EXTINF:2,\n#EXT-X-BYTERANGE:${pieces.length - beginning}@${beginning}\n${name}\n`;
+  const film = () => plan([hls("video.mp4", "all", "", `#EXTM3U\n${part("1.mp4")}${part("2.mp4")}#EXT-X-ENDLIST`)]);
+
+  test("is saved whole when both are the same", async () => {
+    pages.set("/1.mp4", send(pieces)).set("/2.mp4", send(pieces));
+    expect((await run(film())).status).toBe("completed");
+    expect(await describeFile(at("Film.mp4"))).toMatchObject({ seconds: 2 * seconds });
+  });
+
+  test("is refused when they differ", async () => {
+    const other = Buffer.from(pieces);
+    other[beginning - 1]! ^= 1;
+    pages.set("/1.mp4", send(pieces)).set("/2.mp4", send(other));
+    expect((await run(film())).note).toBe("not_mergeable");
+  });
+});
+
+test.each([
+  ["nothing while no piece is whole", 0, 0],
+  ["a guess from the first whole one on", 1, pieceCount],
+])("the size of a film without a known rate is %s", async (_, whole, times) => {
+  for (let piece = whole; piece < pieceCount; piece++) {
+    const size = contentOf(piece).length;
+    pages.set(`/v${piece}.ts`, (_, response) => void response.write(contentOf(piece).subarray(0, size / 2)));
+  }
+  const end = run(plan([hls("video.ts", "all", "v")]));
+  const wanted = BigInt(times * contentOf(0).length);
+  await until(() => {
+    const { downloadedBytes, totalBytes } = events().at(-1)!;
+    expect([downloadedBytes > contentOf(0).length, totalBytes]).toEqual([true, wanted]);
+  });
+  await cancel();
+  await end;
 });
 
 test("a film knows the names and languages of its tracks", async () => {
@@ -298,7 +352,7 @@ test("a film knows the names and languages of its tracks", async () => {
     named(file("subtitle_0.mp4", "/0.vtt", "muxSubtitle", "text"), "Carteles", "pt", true),
   ]);
   expect((await run(task)).status).toBe("completed");
-  expect(await describe(at("Film.mp4"))).toMatchObject({
+  expect(await describeFile(at("Film.mp4"))).toMatchObject({
     names: [
       ["Español (Latino)", "spa"],
       [null, "eng"],
@@ -344,7 +398,7 @@ test("subtitles in pieces become one file, others a track of the film", async ()
   expect(await readFile(at("subtitles/es.vtt"), "utf8")).toBe(
     `WEBVTT\n\n${cue("1", "Hola")}\n\n${cue("3", "Adiós")}\n\n00:00:05.000 --> 00:00:05.900\nFin\n`,
   );
-  expect((await describe(at("Film.mp4"))).codecs).toEqual(["avc1.4d400c", "mp4a.40.2", "mov_text"]);
+  expect((await describeFile(at("Film.mp4"))).codecs).toEqual(["avc1.4d400c", "mp4a.40.2", "mov_text"]);
 });
 
 test.each<[string, keyof typeof downloadFaults, () => object | Promise<object>]>([

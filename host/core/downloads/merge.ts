@@ -4,6 +4,7 @@ import {
   AV_DISPOSITION_FORCED,
   AV_LOG_QUIET,
   AV_NOPTS_VALUE,
+  AV_PKT_FLAG_DISCARD,
   AVERROR_EOF,
   AVMEDIA_TYPE_AUDIO,
   AVMEDIA_TYPE_SUBTITLE,
@@ -24,6 +25,8 @@ const progressEveryMs = 250;
 const withoutClock = /^(aac|ac3|eac3|mp3)$/;
 /** A jump in the time of a stream that goes on where another one ended. */
 const longestGapMs = 10_000;
+/** So much earlier the sound may end than the pictures, or later. */
+const mostApartMs = 1000;
 
 Log.setLevel(AV_LOG_QUIET);
 
@@ -105,6 +108,10 @@ interface CopiedStream {
   /** Asked once: there are hundreds of thousands of packets. */
   times: { readonly from: Rational; readonly to: Rational; readonly ticksPerMs: number; readonly index: number } | null;
   lastDts: bigint | null;
+  /** When the last packet is over. */
+  end: bigint;
+  shiftMs: number;
+  hasJumped: boolean;
 }
 
 /** Of the output they are known once its beginning is written. */
@@ -122,6 +129,7 @@ class FileTracks implements Track {
   readonly #copied: (CopiedStream | undefined)[] = [];
   readonly #packet = new Packet();
   readonly #mayJump: boolean;
+  /** Of the stream that jumped last: the others are soon to follow. */
   #shiftMs: number;
 
   /** `startMs`: what becomes the beginning of the film. */
@@ -135,7 +143,7 @@ class FileTracks implements Track {
     this.#output = output;
     this.#input = input;
     this.#packet.alloc();
-    this.#mayJump = input.context.iformat?.name === "mpegts";
+    this.#mayJump = /^(mpegts|mov,)/.test(input.format);
     for (const from of input.streams) {
       if (!isWanted(from, selector)) continue;
       const to = output.newStream();
@@ -144,7 +152,15 @@ class FileTracks implements Track {
       to.timeBase = from.timeBase;
       to.metadata = from.metadata;
       if (names && from.codecpar.codecType === AVMEDIA_TYPE_AUDIO) nameStream(to, names);
-      this.#copied[from.index] = { from, to, times: null, lastDts: null };
+      this.#copied[from.index] = {
+        from,
+        to,
+        times: null,
+        lastDts: null,
+        end: 0n,
+        shiftMs: this.#shiftMs,
+        hasJumped: false,
+      };
     }
     if (this.#copied.length === 0) throw new DownloadFault("not_media", `nothing for "${selector}" inside`);
     input.keepOnly(input.streams.filter(({ index }) => this.#copied[index]));
@@ -174,19 +190,31 @@ class FileTracks implements Track {
     if (dts === AV_NOPTS_VALUE) dts = pts === AV_NOPTS_VALUE ? (lastDts ?? 0n) : pts;
     if (pts === AV_NOPTS_VALUE) pts = dts;
     if (this.#mayJump && lastDts !== null) {
-      const gapMs = Number(dts - lastDts) / ticksPerMs + this.#shiftMs;
-      if (gapMs < -100 || gapMs > longestGapMs) this.#shiftMs -= gapMs - Number(packet.duration) / ticksPerMs;
+      const msAfter = (time: bigint) => Number(dts - time) / ticksPerMs + stream.shiftMs;
+      const gapMs = msAfter(stream.end);
+      if (msAfter(lastDts) < -100 || gapMs > longestGapMs) this.#follow(stream, stream.shiftMs - gapMs);
     }
-    const shift = BigInt(Math.round(this.#shiftMs * ticksPerMs));
+    // The reader takes what follows a jump back for something to leave out
+    if (stream.hasJumped) packet.clearFlags(AV_PKT_FLAG_DISCARD);
+    const shift = BigInt(Math.round(stream.shiftMs * ticksPerMs));
     const delay = pts - dts;
     dts += shift;
     if (lastDts !== null && dts <= lastDts) dts = lastDts + 1n;
     stream.lastDts = dts;
+    stream.end = dts + packet.duration;
     this.timeMs = Number(dts) / ticksPerMs;
     packet.dts = dts;
     packet.pts = delay < 0n ? dts : dts + delay;
     packet.streamIndex = index;
     check(this.#output.interleavedWriteFrameSync(packet), "writing");
+  }
+
+  /** Sound and pictures that jump together stay together, although one of them ended a moment earlier. */
+  #follow(stream: CopiedStream, shiftMs: number): void {
+    const isNext = this.#shiftMs !== stream.shiftMs && Math.abs(this.#shiftMs - shiftMs) < mostApartMs;
+    if (!isNext) this.#shiftMs = shiftMs;
+    stream.shiftMs = this.#shiftMs;
+    stream.hasJumped = true;
   }
 }
 

@@ -1,6 +1,10 @@
 import { createHash } from "node:crypto";
 import { DownloadFault } from "../../../src/shared/downloads/download_faults.ts";
-import { isHlsResource, type MediaDownloadResource } from "../../../src/shared/downloads/download_task.ts";
+import {
+  isHlsResource,
+  type MediaDownloadResource,
+  type MediaSegment,
+} from "../../../src/shared/downloads/download_task.ts";
 import { playlistToSave } from "../../../src/shared/downloads/playlist_to_save.ts";
 import type { HlsPart } from "../../../src/shared/hls/read_hls.ts";
 
@@ -9,37 +13,55 @@ export interface Piece {
   readonly url: string;
   readonly start: number | null;
   readonly length: number | null;
+  /** It only tells how the others are to be read. */
+  readonly isBeginning?: boolean;
+}
+
+interface Pieces {
+  /** None when the file is there already. */
+  readonly pieces: readonly Piece[];
+  /** All that the film has, one for each address. They fit together only when they hold the same bytes. */
+  readonly beginnings: readonly Piece[];
 }
 
 const pieceBytes = 8 * 1024 * 1024;
 
-/** What has to be fetched for a resource. None when its file is there already. */
-export function piecesOf(resource: MediaDownloadResource): Piece[] {
-  return joinNeighbours(isHlsResource(resource) ? piecesOfPlaylist(resource) : resource.sources.map(pieceOf));
+/** What has to be fetched for a resource. */
+export function piecesOf(resource: MediaDownloadResource): Pieces {
+  const { pieces, beginnings } = isHlsResource(resource)
+    ? piecesOfPlaylist(resource)
+    : { pieces: resource.sources.map(pieceOf), beginnings: [] };
+  return { pieces: joinNeighbours(pieces), beginnings };
 }
 
-function piecesOfPlaylist({ hlsPlaylistUrl, hlsManifest }: { hlsPlaylistUrl: string; hlsManifest: string }): Piece[] {
+function piecesOfPlaylist({ hlsPlaylistUrl, hlsManifest }: { hlsPlaylistUrl: string; hlsManifest: string }): Pieces {
   const { segments, hasEnded } = playlistToSave(hlsPlaylistUrl, hlsManifest);
   if (!hasEnded) throw new DownloadFault("live");
-  const beginnings = new Map<string, Piece | null>();
+  const found = new Map<string, Piece | null>();
   let last: HlsPart | null | undefined;
   for (const { beginning } of segments) {
     if (beginning === last) continue;
     last = beginning;
-    const piece = beginning && pieceOfPart(beginning);
-    beginnings.set(piece ? keyOf(piece) : "", piece);
+    const piece = beginning && { ...pieceOfPart(beginning), isBeginning: true };
+    found.set(piece ? keyOf(piece) : "", piece);
   }
-  // Pictures of one coding can't be read with the beginning of another
-  if (beginnings.size > 1) throw new DownloadFault("not_mergeable", "the playlist changes its coding midway");
-  return [...[...beginnings.values()].filter((piece) => piece !== null), ...segments.map(pieceOfPart)];
+  const beginnings = [...found.values()].filter((piece) => piece !== null);
+  if (beginnings.length > 0 && beginnings.length < found.size) throw changedCoding();
+  return { pieces: [...beginnings.slice(0, 1), ...segments.map(pieceOfPart)], beginnings };
+}
+
+/** Pictures of one coding can't be read with the beginning of another. */
+export function changedCoding(): DownloadFault {
+  return new DownloadFault("not_mergeable", "the playlist changes its coding midway");
 }
 
 function pieceOfPart({ url, range }: HlsPart): Piece {
   return { url: url!, start: range?.start ?? null, length: range?.length ?? null };
 }
 
-function pieceOf(source: { url: string; rangeStart: number | null; rangeLength: number | null }): Piece {
-  return { url: source.url, start: source.rangeStart, length: source.rangeLength };
+/** Of DASH, where the first of several is the beginning. */
+function pieceOf({ url, rangeStart, rangeLength }: MediaSegment, place: number, all: readonly MediaSegment[]): Piece {
+  return { url, start: rangeStart, length: rangeLength, isBeginning: place === 0 && all.length > 1 };
 }
 
 function keyOf({ url, start, length }: Piece): string {
@@ -56,7 +78,8 @@ function joinNeighbours(pieces: readonly Piece[]): Piece[] {
       last.start !== null &&
       last.length !== null &&
       last.start + last.length === piece.start;
-    if (follows) joined[joined.length - 1] = { ...last, length: piece.length && last.length! + piece.length };
+    if (follows)
+      joined[joined.length - 1] = { ...piece, start: last.start, length: piece.length && last.length! + piece.length };
     else joined.push(piece);
   }
   return joined;

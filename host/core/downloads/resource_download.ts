@@ -4,11 +4,12 @@ import { basename, dirname, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { DownloadFault, type DownloadFaultCode } from "../../../src/shared/downloads/download_faults.ts";
 import type { MediaDownloadResource } from "../../../src/shared/downloads/download_task.ts";
+import { ParallelLimit } from "../../../src/shared/parallel_limit.ts";
 import { joinSubtitles } from "../../../src/shared/subtitles/join_subtitles.ts";
 import { moveFile } from "../../storage/move_file.ts";
 import { replaceFile } from "../../storage/replace_file.ts";
 import { fetchPiece, measureFile, type Origin, PassingTrouble, sizeOf, writeWhole } from "./fetch_piece.ts";
-import { fingerprintOf, type Piece, piecesOf, splitPiece } from "./pieces.ts";
+import { changedCoding, fingerprintOf, type Piece, piecesOf, splitPiece } from "./pieces.ts";
 import { ResumeLog } from "./resume_log.ts";
 
 const connections = 8;
@@ -37,7 +38,9 @@ export class ResourceDownload {
   #isWhole = false;
   /** Pieces that are there whole, joined or not. */
   readonly #fetched = new Set<number>();
-  #fetchedBytes = 0;
+  /** Those of them that tell how large the others are, and their bytes. */
+  #counted = 0;
+  #countedBytes = 0;
   #joining: Promise<void> = Promise.resolve();
   #workers = connections;
 
@@ -59,23 +62,26 @@ export class ResourceDownload {
   get expectedBytes(): number {
     if (this.#isWhole) return this.#bytes;
     if (this.#knownLength !== null) return this.#knownLength;
-    const share = this.#fetched.size / this.#pieces.length;
-    // A few pieces say little about the others
-    const guess = share > 0.05 ? this.#fetchedBytes / share : this.resource.estimatedBytes;
-    return Math.max(this.#bytes, Math.round(guess));
+    const { estimatedBytes } = this.resource;
+    const share = this.#counted / this.#pieces.length;
+    // A few pieces say little about the others, but more than nothing
+    const guess = share > (estimatedBytes > 0 ? 0.05 : 0) ? this.#countedBytes / share : estimatedBytes;
+    return guess > 0 ? Math.max(this.#bytes, Math.round(guess)) : 0;
   }
 
   /** Finds out what is there and what has to come. */
   async prepare(): Promise<void> {
     const { resource } = this;
     const { mayReuse, origin } = this.#options;
-    let pieces = piecesOf(resource);
+    const { beginnings, ...all } = piecesOf(resource);
+    let { pieces } = all;
     const there = sizeOf(resource.path);
     if (pieces.length === 0) {
       if (there === 0) throw new DownloadFault("bad_plan", "a file without sources is not there");
       return this.#setWhole(there);
     }
     if (mayReuse && there > 0) return this.#setWhole(there);
+    if (beginnings.length > 1) await this.#compareBeginnings(beginnings);
 
     let version = "";
     if (pieces.length === 1) {
@@ -166,8 +172,7 @@ export class ResourceDownload {
     }
     if (sizeOf(this.#joinedPath) > length) truncateSync(this.#joinedPath, length);
     this.#bytes = length;
-    this.#fetchedBytes = length;
-    for (const piece of log.joined.keys()) this.#fetched.add(piece);
+    for (const [piece, end] of log.joined.entries()) this.#setFetched(piece, end - (log.joined[piece - 1] ?? 0));
     for (const file of own) {
       const found = /^\.(\d+)\.(part\.)?tmp$/.exec(file.slice(name.length));
       if (!found) continue;
@@ -177,10 +182,32 @@ export class ResourceDownload {
         const size = sizeOf(join(dirname(path), file));
         this.#bytes += size;
         if (found[2]) continue;
-        this.#fetched.add(piece);
-        this.#fetchedBytes += size;
+        this.#setFetched(piece, size);
       }
     }
+  }
+
+  #setFetched(piece: number, bytes: number): void {
+    this.#fetched.add(piece);
+    if (this.#pieces[piece]!.isBeginning) return;
+    this.#counted++;
+    this.#countedBytes += bytes;
+  }
+
+  /** Fails when one differs. */
+  async #compareBeginnings(beginnings: readonly Piece[]): Promise<void> {
+    const limit = new ParallelLimit(connections);
+    const contents = beginnings.map((piece, place) =>
+      limit.run(async () => {
+        const path = `${this.resource.path}.beginning.${place}.tmp`;
+        const file = { path, version: null, mayBeText: true, setVersion() {}, onBytes() {} };
+        await this.#again(() => fetchPiece(piece, file, this.#options.origin));
+        const content = readFileSync(path, "base64");
+        rmSync(path);
+        return content;
+      }),
+    );
+    if (new Set(await Promise.all(contents)).size > 1) throw changedCoding();
   }
 
   async #fetch(piece: number, failed: AbortSignal): Promise<void> {
@@ -208,8 +235,7 @@ export class ResourceDownload {
     });
     if (failed.aborted) return;
     await moveFile(path, this.#pathOf(piece, true));
-    this.#fetched.add(piece);
-    this.#fetchedBytes += sizeOf(this.#pathOf(piece, true));
+    this.#setFetched(piece, sizeOf(this.#pathOf(piece, true)));
   }
 
   /** Tries until it works, or nothing gets better any more. */

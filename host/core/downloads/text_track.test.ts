@@ -1,9 +1,8 @@
-import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { AV_CODEC_ID_MOV_TEXT, AVMEDIA_TYPE_SUBTITLE } from "node-av/constants";
-import { FormatContext, Packet } from "node-av/lib";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { box, textInMp4 } from "./testing/text_in_mp4.ts";
 import { readTextTrack } from "./text_track.ts";
 
 let folder: string;
@@ -12,40 +11,7 @@ beforeAll(async () => {
 });
 afterAll(() => rm(folder, { recursive: true }));
 
-/** A track of this kind, with a sample for each second. */
-async function mp4Of(kind: string, samples: readonly Buffer[]): Promise<Buffer> {
-  const path = join(folder, "made.mp4");
-  const output = new FormatContext();
-  output.allocOutputContext2(null, "mp4", path);
-  const stream = output.newStream();
-  stream.codecpar.codecType = AVMEDIA_TYPE_SUBTITLE;
-  stream.codecpar.codecId = AV_CODEC_ID_MOV_TEXT;
-  await output.openOutput();
-  await output.writeHeader(null);
-  const second = BigInt(stream.timeBase.den);
-  for (const [place, data] of samples.entries()) {
-    const packet = new Packet();
-    packet.alloc();
-    packet.data = data;
-    packet.pts = packet.dts = BigInt(place) * second;
-    packet.duration = second;
-    await output.interleavedWriteFrame(packet);
-    packet.free();
-  }
-  await output.writeTrailer();
-  await output.closeOutput();
-  output.freeContext();
-  // The writer knows only one kind of text
-  return Buffer.from((await readFile(path, "latin1")).replaceAll("tx3g", kind), "latin1");
-}
-
-function box(type: string, ...content: Buffer[]): Buffer {
-  const head = Buffer.alloc(8);
-  head.writeUInt32BE(8 + Buffer.concat(content).length);
-  head.write(type, 4);
-  return Buffer.concat([head, ...content]);
-}
-
+const mp4Of = (kind: string, samples: readonly Buffer[]) => textInMp4(join(folder, "made.mp4"), kind, samples);
 const ttml = (...paragraphs: string[]) =>
   Buffer.from(`<?xml version="1.0"?><tt:tt ttp:tickRate="10"><tt:p>x</tt:p>${paragraphs.join("\n")}</tt:tt>`);
 const lines = [

@@ -2,6 +2,9 @@ import { mkdtemp, readFile, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import { box, textInMp4 } from "../../../host/core/downloads/testing/text_in_mp4.ts";
+import { describeMedia } from "../../../host/media/converter/describe_tracks.ts";
+import { MediaInput } from "../../../host/media/converter/media_input.ts";
 import { makeTestMedia } from "../../../host/media/testing/test_media.ts";
 import { platform } from "../../platform/index.ts";
 import { setLogSink } from "../../shared/log.ts";
@@ -14,6 +17,7 @@ import {
   type NativeMediaDownloadFailure,
   type NativeMediaDownloadProgress,
 } from "./native_download_bridge.ts";
+import { lengthOfFilm } from "./options/film_length.ts";
 import { MediaDownloadPlanner } from "./plan/media_download_planner.ts";
 import { openDownloadPlatform, servePages } from "./testing/download_world.ts";
 
@@ -57,16 +61,16 @@ const analyze = (path: string, more: Partial<AnalysedSource> = {}, gate: SourceG
     ...more,
   });
 
+const workFolder = () => `${platform().directories.support}/lumora_web_downloads/one`;
 async function download(analysis: MediaAnalysis, cancelAt?: string) {
   const { audioTracks, subtitleTracks } = analysis;
   const ids = (tracks: MediaAnalysis["audioTracks"]) => tracks.map(({ id }) => id);
   const selection = selectionFromJson({ audioIds: ids(audioTracks), subtitleIds: ids(subtitleTracks) });
-  const workFolder = `${platform().directories.support}/lumora_web_downloads/one`;
   const plan = await new MediaDownloadPlanner().buildDownloadPlan({
     taskId: "one",
     analysis,
     selection,
-    workFolder,
+    workFolder: workFolder(),
     skipSsl: false,
   });
   const progress: NativeMediaDownloadProgress[] = [];
@@ -79,7 +83,7 @@ async function download(analysis: MediaAnalysis, cancelAt?: string) {
       () => "completed",
       (failure: NativeMediaDownloadFailure) => `${failure.cancelled ? "cancelled: " : ""}${failure.message}`,
     );
-  return { end, progress, files: (await platform().files.list(workFolder)).map(({ name }) => name) };
+  return { end, progress, files: (await platform().files.list(workFolder())).map(({ name }) => name) };
 }
 
 const master = `#EXTM3U
@@ -122,6 +126,22 @@ test.each<[string, string, MediaAnalysis["kind"], () => void]>([
   expect(files).toContain("Film.mp4");
 });
 
+test("the sound inside a film is saved beside another one, and subtitles in MP4 go into it", async () => {
+  const text = box("vttc", box("payl", Buffer.from("Hola")));
+  pages.set("/es.mp4", await textInMp4(join(folder, "es.mp4"), "wvtt", [text]));
+  pages.set("/es.m3u8", playlist("es.mp4")).set("/film.m3u8", playlist("film.mp4")).set("/film.mp4", film);
+  pages.set(
+    "/list.m3u8",
+    master.replace(',URI="film.m3u8?voice"', "").replace('"b"', '"a"').replace("missing", "film"),
+  );
+  const analysis = await analyze("/list.m3u8");
+  expect((await download(analysis)).end).toBe("completed");
+  const input = await MediaInput.openFile(`${workFolder()}/Film.mp4`);
+  const { audio, subtitles } = describeMedia(input);
+  await input.close();
+  expect([audio, subtitles].map((tracks) => tracks.map(({ label }) => label))).toEqual([["Voz", "Otra"], ["Español"]]);
+});
+
 test("a page in place of a film is never saved as one", async () => {
   pages.set("/film", "<!doctype html><title>Log in</title>");
   const { files, end } = await download(await analyze("/film"));
@@ -148,6 +168,15 @@ test.each([
   pages.set("/key.m3u8", '#EXTM3U\n#EXT-X-KEY:METHOD=AES-128,URI="k"\na.ts');
   pages.set("/page", "<html>");
   await expect(analyze("/list.m3u8").then((analysis) => download(analysis))).rejects.toThrow(message);
+});
+
+test.each([
+  ["itself", "#EXTINF:2,\na.ts"],
+  ["of a quality", "#EXT-X-STREAM-INF:A=1\nlive.m3u8"],
+])("a live playlist %s is refused while the user still chooses", async (_, text) => {
+  pages.set("/list.m3u8", `#EXTM3U\n${text}`).set("/live.m3u8", "#EXTM3U\n#EXTINF:2,\na.ts");
+  const analysis = await analyze("/list.m3u8");
+  await expect(lengthOfFilm(analysis, analysis.videoTracks[0]!)).rejects.toThrow("emisión en directo");
 });
 
 test("a source that can't be had says why", async () => {

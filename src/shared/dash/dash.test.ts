@@ -74,7 +74,9 @@ test.each([
 test.each([
   ["PT1H2M3.5S", 3723.5],
   ["P1D", 86_400],
+  ["P0Y0M0DT0H0M40.000S", 40],
   ["P1Y", null],
+  ["P0Y1M", null],
   [undefined, null],
 ])("%s lasts %s s", (text, seconds) => {
   expect(parseIsoDuration(text)).toBe(seconds);

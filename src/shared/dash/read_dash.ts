@@ -18,6 +18,8 @@ export interface DashRepresentation {
   readonly isReadable: boolean;
   /** As it is written, such as "25" or "30000/1001". */
   readonly frameRate: string | null;
+  /** Of a sound. */
+  readonly channels: number | null;
   readonly language: string | null;
   /** Itself and those around it up to the outermost, which say what it doesn't. */
   readonly elements: readonly XmlElement[];
@@ -118,6 +120,7 @@ function setOf(
       height,
       isReadable: numbers.every((text) => text === null || integerOf(text) !== null),
       frameRate: about("frameRate"),
+      channels: channelsOf(element) ?? channelsOf(set),
       language: about("lang"),
       elements: element === set ? elements : [element, ...elements],
       outerBase: element === set ? outerBase : base,
@@ -134,6 +137,12 @@ function setOf(
     isProtected: [set, ...inside].some((element) => childrenOf(element, "ContentProtection").some(isDrmMarker)),
     representations,
   };
+}
+
+/** Other ways of telling them aren't numbers. */
+function channelsOf(element: XmlElement): number | null {
+  const [told] = childrenOf(element, "AudioChannelConfiguration");
+  return /^\d\d?$/.test(told?.attributes.value ?? "") ? Number(told!.attributes.value) : null;
 }
 
 /** Where the addresses of a representation start from; the file itself when it is a single one. */
@@ -164,7 +173,7 @@ export function dashTrackKind(...about: readonly (string | null | undefined)[]):
   return text.includes("audio") || /\b(mp4a|opus|ac-3|ec-3)/.test(text) ? "audio" : "text";
 }
 
-/** Seconds; null for what isn't one, and for years, months and weeks. */
+/** Seconds; null for what isn't one, and for years and months, which have no certain length, but for none of them. */
 export function parseIsoDuration(text: string | undefined): number | null {
   const found = duration.exec(text ?? "");
   if (!found) return null;
@@ -173,7 +182,7 @@ export function parseIsoDuration(text: string | undefined): number | null {
 }
 
 const part = String.raw`(\d+(?:\.\d+)?)`;
-const duration = new RegExp(`^P(?:${part}D)?(?:T(?:${part}H)?(?:${part}M)?(?:${part}S)?)?$`, "i");
+const duration = new RegExp(`^P(?:0+Y)?(?:0+M)?(?:${part}D)?(?:T(?:${part}H)?(?:${part}M)?(?:${part}S)?)?$`, "i");
 
 /** Null when it is missing or no whole number. */
 export function integerOf(text: string | null | undefined): number | null {

@@ -14,6 +14,8 @@ export interface HlsPlaylist {
   readonly isEncrypted: boolean;
   /** False while more may follow. */
   readonly hasEnded: boolean;
+  /** Whether the film's clock may begin anew midway. */
+  readonly hasBreaks: boolean;
 }
 
 /** One quality of the picture. */
@@ -47,6 +49,8 @@ export interface HlsRendition {
   readonly isForced: boolean;
   /** What it is made for, such as the hard of hearing. */
   readonly characteristics: string | null;
+  /** Of a sound. */
+  readonly channels: number | null;
 }
 
 export interface HlsSegment extends HlsPart {
@@ -81,7 +85,13 @@ class HlsReader {
   readonly #variants: HlsVariant[] = [];
   readonly #renditions: HlsRendition[] = [];
   readonly #segments: HlsSegment[] = [];
-  readonly #about = { durationSeconds: 0, targetDurationSeconds: 0, isEncrypted: false, hasEnded: false };
+  readonly #about = {
+    durationSeconds: 0,
+    targetDurationSeconds: 0,
+    isEncrypted: false,
+    hasEnded: false,
+    hasBreaks: false,
+  };
   /** What the next address belongs to. */
   #variant: HlsLine | null = null;
   #durationSeconds = 0;
@@ -128,6 +138,9 @@ class HlsReader {
       case "#EXT-X-PLAYLIST-TYPE":
         this.#about.hasEnded ||= value.trim().toUpperCase() === "VOD";
         break;
+      case "#EXT-X-DISCONTINUITY":
+        this.#about.hasBreaks = true;
+        break;
       case "#EXT-X-STREAM-INF":
         this.#variant = line;
         break;
@@ -166,6 +179,8 @@ class HlsReader {
       isDefault: attributes.get("DEFAULT")?.toUpperCase() === "YES",
       isForced: attributes.get("FORCED")?.toUpperCase() === "YES",
       characteristics: attributes.get("CHARACTERISTICS") ?? null,
+      // What follows a slash tells how they are coded
+      channels: integer(attributes.get("CHANNELS")?.split("/")[0]),
     };
   }
 

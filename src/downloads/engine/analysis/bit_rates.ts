@@ -8,12 +8,15 @@ export function normaliseBandwidth(declared: number | null): number | null {
   return rate;
 }
 
+/** Empty when it is unknown. */
+export function rateText(rate: number | null): string {
+  if (rate === null) return "";
+  return rate < 1_000_000 ? `${Math.max(1, Math.trunc(rate / 1000))} kb/s` : `${(rate / 1_000_000).toFixed(1)} Mb/s`;
+}
+
 /** What follows the resolution in the name of a quality. */
 export function bandwidthSuffix(rate: number | null): string {
-  if (rate === null) return "";
-  const text =
-    rate < 1_000_000 ? `${Math.max(1, Math.trunc(rate / 1000))} kb/s` : `${(rate / 1_000_000).toFixed(1)} Mb/s`;
-  return ` · ${text}`;
+  return rate === null ? "" : ` · ${rateText(rate)}`;
 }
 
 export function bytesOf(durationSeconds: number, bitsPerSecond: number): number {

@@ -40,6 +40,17 @@ test("a master playlist offers its qualities, the best first, with their sounds 
   expect(rest).toMatchObject({ title: "list.m3u8", kind: "hls", durationSeconds: null, protected: false });
 });
 
+test.each([
+  ["", ["Voz*", "Otra"]],
+  [",DEFAULT=YES", ["Voz", "Otra*"]],
+])("a sound inside the video is a choice, and the usual one unless another%s is", (more, expected) => {
+  const { audioTracks } = analyze(
+    '#EXT-X-MEDIA:TYPE=AUDIO,GROUP-ID="g",NAME="Voz"',
+    `#EXT-X-MEDIA:TYPE=AUDIO,GROUP-ID="g",NAME="Otra",URI="b.m3u8"${more}`,
+  );
+  expect(audioTracks.map(({ label, isDefault }) => label + (isDefault ? "*" : ""))).toEqual(expected);
+});
+
 test("a media playlist is its only quality, and says when it is encrypted", () => {
   const plain = analyze("#EXT-X-KEY:METHOD=none", "#EXTINF:2.5,a", "a.ts", "#EXTINF:?", "b.ts");
   expect(plain).toMatchObject({ durationSeconds: 2.5, protected: false });

@@ -29,7 +29,10 @@ export function analyzeHls(description: SourceDescription, text: string): MediaA
   if (countHlsLines(text) > mostPlaylistLines) throw UnsupportedMediaSourceException.for("too_long");
   const { variants, renditions, isEncrypted, durationSeconds } = readHls(text, source);
   if (variants.length > mostTracks) throw tooManyVariants();
-  const tracks = renditions.flatMap((rendition) => trackOf(rendition) ?? []);
+  const withDefault = new Set(
+    renditions.flatMap(({ type, isDefault, group }) => (type === "AUDIO" && isDefault ? group : [])),
+  );
+  const tracks = renditions.flatMap((rendition) => trackOf(rendition, withDefault) ?? []);
   if (tracks.length > mostTracks) throw tooManyRenditions();
   const videoTracks =
     variants.length > 0
@@ -57,18 +60,22 @@ export function analyzeHls(description: SourceDescription, text: string): MediaA
   };
 }
 
-/** Null for what comes inside the video, or is neither sound nor text. */
-function trackOf({ line, type, url, name, language, group, isDefault }: HlsRendition): MediaTrack | null {
-  if (!url || (type !== "AUDIO" && type !== "SUBTITLES")) return null;
+/** Null for what is neither sound nor text. A sound without an address is the one inside the video. */
+function trackOf(rendition: HlsRendition, groupsWithDefault: ReadonlySet<string | null>): MediaTrack | null {
+  const { line, type, url, name, language, group, channels, isForced } = rendition;
+  if (type !== "AUDIO" && !(type === "SUBTITLES" && url)) return null;
+  const isUsual = !url && !groupsWithDefault.has(group);
   return createTrack({
     id: `hls-${type.toLowerCase()}-${line}`,
     kind: type === "AUDIO" ? "audio" : "subtitle",
     label: name ?? language ?? type,
-    url,
+    url: url ?? "",
     language,
     groupId: group,
-    isDefault,
+    isDefault: rendition.isDefault || isUsual,
     mimeType: type === "SUBTITLES" ? "text/vtt" : null,
+    channels,
+    isForced,
   });
 }
 

@@ -16,6 +16,7 @@ export interface MediaTrack {
   readonly id: string;
   readonly kind: MediaTrackKind;
   readonly label: string;
+  /** Empty for the sound inside the video. */
   readonly url: string;
   readonly language: string | null;
   /** Of a video: the group of sounds that belongs to it. */
@@ -29,6 +30,10 @@ export interface MediaTrack {
   readonly isDefault: boolean;
   /** A subtitle that came with the source, not with its manifest. */
   readonly external: boolean;
+  /** Of a sound. */
+  readonly channels: number | null;
+  /** A subtitle for those who understand the sound: it has only what is foreign to it. */
+  readonly isForced: boolean;
 }
 
 /** What a source has to offer. Stored as it is, in this order. */
@@ -56,7 +61,20 @@ export function createTrack(
 ): MediaTrack {
   const { id, kind, label, url, language = null, groupId = null, width = null, height = null } = given;
   const { bandwidth = null, codecs = null, mimeType = null, isDefault = false, external = false } = given;
-  const about = { language, groupId, width, height, bandwidth, codecs, mimeType, isDefault, external };
+  const { channels = null, isForced = false } = given;
+  const about = {
+    language,
+    groupId,
+    width,
+    height,
+    bandwidth,
+    codecs,
+    mimeType,
+    isDefault,
+    external,
+    channels,
+    isForced,
+  };
   return { id, kind, label, url, ...about };
 }
 
@@ -96,6 +114,8 @@ function trackFromJson(value: unknown): MediaTrack {
     mimeType: textOr(json.mimeType, null),
     isDefault: json.isDefault === true,
     external: json.external === true,
+    channels: integerOr(json.channels, null),
+    isForced: json.isForced === true,
   };
 }
 

@@ -40,7 +40,7 @@ export function selectVideoTrack(tracks: readonly MediaTrack[], id: string, labe
   );
 }
 
-/** Those with the ids in the order of the analysis, then those that only the labels find. */
+/** Those with the ids in the order of the analysis, then for each label that none of them has the first track with it. */
 export function selectTracks(
   tracks: readonly MediaTrack[],
   ids: ReadonlySet<string>,
@@ -48,7 +48,8 @@ export function selectTracks(
 ): MediaTrack[] {
   const chosen = new Set(tracks.filter((track) => ids.has(track.id)));
   for (const label of labels) {
-    const track = tracks.find((each) => each.label === label);
+    const isFound = [...chosen].some((each) => each.label === label);
+    const track = isFound ? null : tracks.find((each) => each.label === label);
     if (track) chosen.add(track);
   }
   return [...chosen];

@@ -36,8 +36,7 @@ export async function rebuildPlanFromArtifacts(
       video !== undefined &&
       videos.length === 1 &&
       audio.length === wanted.audio.length &&
-      embedded.length === wanted.embedded.length &&
-      sidecars.length === wanted.sidecars.length;
+      embedded.length + sidecars.length === wanted.subtitles.length;
     const parts = [...videos, ...audio, ...embedded, ...sidecars];
     if (!isComplete || parts.some(({ size }) => size < 1)) return null;
 
@@ -73,9 +72,14 @@ export async function rebuildPlanFromArtifacts(
       outputPath: `${workFolder}/${outputName}`,
       outputFileName,
       resources: [
-        ...use(videos, "video", audio.length > 0 ? "video" : "all"),
+        ...use(videos, "video", wanted.selector),
         ...use(audio, "audio", "audio", wanted.audio),
-        ...use(embedded, "muxSubtitle", "text", wanted.embedded),
+        ...use(
+          embedded,
+          "muxSubtitle",
+          "text",
+          wanted.subtitles.filter(({ external }) => !external),
+        ),
         ...use(sidecars, "subtitle", "none"),
       ],
       headers: analysis.headers,
@@ -94,17 +98,10 @@ export async function rebuildPlanFromArtifacts(
 }
 
 function chosenTracks({ analysis, selection }: MediaDownloadRecord) {
-  const audio =
-    analysis.kind === "hls"
-      ? chosenHlsTracks(analysis, selection).audio
-      : selectTracks(analysis.audioTracks, selection.audioIds, selection.audioLabels);
   const subtitles = selectTracks(analysis.subtitleTracks, selection.subtitleIds, selection.subtitleLabels);
-  const isEmbedded = ({ external }: MediaTrack) => analysis.kind === "dash" && !external;
-  return {
-    audio,
-    embedded: subtitles.filter(isEmbedded),
-    sidecars: subtitles.filter((track) => !isEmbedded(track)),
-  };
+  if (analysis.kind === "hls") return { ...chosenHlsTracks(analysis, selection), subtitles };
+  const audio = selectTracks(analysis.audioTracks, selection.audioIds, selection.audioLabels);
+  return { selector: audio.length > 0 ? "video" : "all", audio, subtitles };
 }
 
 async function filesIn(folder: string, prefix = ""): Promise<Found[]> {

@@ -1,6 +1,6 @@
 import { platform } from "../../../platform/index.ts";
 import { isHls } from "../../../shared/hls/hls_lines.ts";
-import { createLimitedFetch } from "../analysis/fetch_limited.ts";
+import { createLimitedFetch, type FetchedResource } from "../analysis/fetch_limited.ts";
 import type { MediaAnalysis, MediaTrack } from "../analysis/media_analysis.ts";
 import { expectedByRate, summarizeHlsMediaPlaylist } from "../plan/hls_plan.ts";
 import { UnsupportedMediaSourceException } from "../unsupported_media_source.ts";
@@ -18,17 +18,22 @@ export async function lengthOfFilm(
     const { readWholeDash } = await import("../plan/dash_plan.ts");
     readWholeDash(manifest, source);
   }
-  if (durationSeconds || kind !== "hls") return durationSeconds;
-  const fetchLimited = createLimitedFetch(platform().createHttpClient(), {
-    connectTimeoutMs: 15_000,
-    receiveTimeoutMs: 30_000,
-  });
-  // What can't be reached now may be there when the download begins
-  const found = await fetchLimited(video.url, headers).catch(() => null);
+  if (kind !== "hls") return durationSeconds;
+  const isKnown = manifest !== null && video.url === source;
+  const found = isKnown ? { url: source, text: manifest, overLimit: false } : await playlistAt(video.url, headers);
   if (!found || found.overLimit || !isHls(found.text)) return null;
   const playlist = summarizeHlsMediaPlaylist(found.url, found.text, "ts");
   if (!playlist.hasEnded) throw UnsupportedMediaSourceException.for("live");
   return playlist.durationSeconds;
+}
+
+/** Null: what can't be reached now may be there when the download begins. */
+function playlistAt(url: string, headers: MediaAnalysis["headers"]): Promise<FetchedResource | null> {
+  const fetchLimited = createLimitedFetch(platform().createHttpClient(), {
+    connectTimeoutMs: 15_000,
+    receiveTimeoutMs: 30_000,
+  });
+  return fetchLimited(url, headers).catch(() => null);
 }
 
 /** In bytes; null when unknown. */

@@ -21,6 +21,7 @@ import { UnsupportedMediaSourceException } from "../unsupported_media_source.ts"
 import { DownloadChoice } from "./download_choice.ts";
 import { lengthOfFilm, sizeOfChoice } from "./film_length.ts";
 import { WarningBanner } from "./warning_banner.tsx";
+import { whatDiffers } from "./what_differs.ts";
 import "./options_dialog.css";
 
 interface DialogState {
@@ -182,15 +183,18 @@ function TrackRows({ tracks, chosen, toggle, none }: TrackRowsProps) {
   if (tracks.length === 0) return <p class="download-options__none">{none}</p>;
   return (
     <div>
-      {tracks.map(({ id, label, language }) => (
-        <CheckOptionRow
-          key={id}
-          isChecked={chosen.has(id)}
-          label={label}
-          detail={language !== label && language}
-          onTap={() => toggle(id)}
-        />
-      ))}
+      {tracks.map((track) => {
+        const { id, label, language } = track;
+        return (
+          <CheckOptionRow
+            key={id}
+            isChecked={chosen.has(id)}
+            label={label}
+            detail={[language !== label && language, whatDiffers(track, tracks)].filter(Boolean).join(" · ")}
+            onTap={() => toggle(id)}
+          />
+        );
+      })}
     </div>
   );
 }

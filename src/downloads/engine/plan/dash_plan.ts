@@ -2,7 +2,7 @@ import type { DashManifest } from "../../../shared/dash/read_dash.ts";
 import type { NativeMediaDownloadTask } from "../../../shared/downloads/download_task.ts";
 import { bytesOf } from "../analysis/bit_rates.ts";
 import { readDashManifest } from "../analysis/dash/dash_manifest.ts";
-import { dashSetOf, dashTrackSegments } from "../analysis/dash/dash_track_segments.ts";
+import { dashTrackSegments } from "../analysis/dash/dash_track_segments.ts";
 import { selectTracks, selectVideoTrack } from "../analysis/media_selection.ts";
 import { UnsupportedMediaSourceException } from "../unsupported_media_source.ts";
 import { filmFileName } from "./file_names.ts";
@@ -38,10 +38,7 @@ export function buildDashPlan(request: PlanRequest): NativeMediaDownloadTask {
       role,
       selector,
       sources: dashTrackSegments(manifest, track),
-      names:
-        role === "video"
-          ? namesOfSoundInside(analysis, track)
-          : { ...namesOfTrack(track), isForced: dashSetOf(manifest, track)?.isForced ?? false },
+      names: role === "video" ? namesOfSoundInside(analysis, track) : namesOfTrack(track),
     }),
   );
   resources.push(...subtitles.filter(({ external }) => external).map((subtitle) => folder.sidecar(subtitle)));

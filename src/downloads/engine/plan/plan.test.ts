@@ -147,7 +147,7 @@ test("a choice is found again by its labels in a later analysis", () => {
   const track = (id: string, label: string) => createTrack({ id, kind: "audio", label, url: "" });
   const tracks = [track("1", "a"), track("2", "b"), track("3", "b")];
   const chosen = (ids: string[], labels: string[]) => selectTracks(tracks, new Set(ids), labels).map(({ id }) => id);
-  expect([chosen(["3", "x"], ["b", "b", "a"]), chosen([], ["c"])]).toEqual([["3", "2", "1"], []]);
+  expect([chosen(["3", "x"], ["b", "b", "a"]), chosen([], ["c"])]).toEqual([["3", "1"], []]);
   const video = (id: string, label: string) => selectVideoTrack(tracks, id, label).id;
   expect([video("3", "a"), video("x", "b"), video("x", "y")]).toEqual(["3", "2", "1"]);
   expect(() => selectVideoTrack([], "", "")).toThrow("No hay una pista de video seleccionable.");

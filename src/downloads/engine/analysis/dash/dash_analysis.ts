@@ -56,9 +56,9 @@ export function analyzeDashManifest(description: SourceDescription, text: string
   };
 }
 
-function tracksOf({ name, representations }: DashSet, place: number): MediaTrack[] {
+function tracksOf({ name, isForced, representations }: DashSet, place: number): MediaTrack[] {
   return representations.flatMap((representation, index) => {
-    const { kind, language, width, height, bandwidth, codecs, mimeType } = representation;
+    const { kind, language, width, height, bandwidth, codecs, mimeType, channels } = representation;
     if (kind === "image") return [];
     const id = representation.id ?? `${index}`;
     return createTrack({
@@ -74,6 +74,8 @@ function tracksOf({ name, representations }: DashSet, place: number): MediaTrack
       codecs,
       mimeType,
       isDefault: index === 0,
+      channels,
+      isForced,
     });
   });
 }

@@ -24,7 +24,7 @@ const faults: Readonly<Record<DashFaultCode, readonly [spanish: string, english:
 const trackId = /^dash-[^-]+-(\d+)-(\d+)$/;
 
 /** The set that a track was found in. */
-export function dashSetOf({ periods }: DashManifest, { id }: MediaTrack): DashSet | undefined {
+function dashSetOf({ periods }: DashManifest, { id }: MediaTrack): DashSet | undefined {
   return periods.flatMap(({ sets }) => sets)[Number(trackId.exec(id)?.[1])];
 }
 
