@@ -7,7 +7,7 @@ import { readSettings } from "./settings.ts";
 
 test("what a full disk or a kill left in the data folder is not in the way, and goes", async () => {
   const dataFolder = await mkdtemp(join(tmpdir(), "lumora-host-"));
-  const kept = ["support/notes.new"];
+  const kept = [join("support", "notes.new")];
   const left = ["preferences.json.7-1.new", "support/a/log.7-12.new", "versions/0123456789abcdef.7-3.new/package.json"];
   const files = { "host/secret": "", "host/lock": "no lock".repeat(1000) };
   for (const path of [...kept, ...left, ...Object.keys(files)]) {

@@ -25,7 +25,7 @@ const data = async (path: string) => (await get(`/3/${path}${path.includes("?") 
 const sha256 = async (body: ArrayBuffer) => Buffer.from(await crypto.subtle.digest("SHA-256", body)).toString("hex");
 
 describe("signed documents", () => {
-  it("name the script by its digest, under a key that only its owner reads", async () => {
+  it("name the script by its digest", async () => {
     const { engineUrl, enginePublicKey, updatePublicKey } = world.settings;
     const document = await (await fetch(engineUrl)).text();
     const payload = JSON.parse(verifySignedDocument(document, enginePublicKey));
@@ -33,6 +33,9 @@ describe("signed documents", () => {
     expect(payload.scriptId).toMatch(/^\d+$/);
     expect(payload.sha256).toBe(await sha256(await (await fetch(payload.url)).arrayBuffer()));
     expect(() => verifySignedDocument(document, updatePublicKey)).toThrow();
+  });
+
+  it.skipIf(process.platform === "win32")("are signed with a key that only its owner reads", async () => {
     expect((await stat(join(dataDir, "keys", "engine.pem"))).mode & 0o777).toBe(0o600);
   });
 

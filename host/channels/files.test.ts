@@ -47,7 +47,7 @@ test("a long file arrives whole", async () => {
 test("paths outside the application's folders are refused", async () => {
   const { files, directories } = test_.platform;
   const { support } = directories;
-  await symlink(outside, `${support}/link`);
+  await symlink(outside, `${support}/link`, "junction");
   const refused = [
     `${outside}/secret`,
     `${support}/../preferences.json`,

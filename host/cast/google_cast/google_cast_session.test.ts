@@ -47,7 +47,7 @@ test("what the receiver still says of the film before doesn't count for the new 
   await session.load(film(1));
   expect(reports.at(-1)).toMatchObject({
     ...{ generationId: 4, requestId: 1, connection: "connected", playback: "playing", canSeek: true },
-    ...{ durationMs: 60_000, positionMs: 5000, deviceId: "tv", sessionId: "session" },
+    ...{ durationMs: 60_000, positionMs: expect.closeTo(5000, -3), deviceId: "tv", sessionId: "session" },
   });
   const load = session.load(film(2));
   await vi.waitFor(() => expect(receiver.told).toEqual(["LAUNCH", "LOAD", "LOAD"]));

@@ -26,7 +26,7 @@ afterEach(async () => {
 });
 
 test("the user's folders can be looked through and granted, hidden ones and links out can't", async () => {
-  await symlink(join(user, ".keys"), join(user, "Films/link"));
+  await symlink(join(user, ".keys"), join(user, "Films/link"), "junction");
   const start = await folders.invoke("browse", { path: "/etc", show: "folders", orAbove: true });
   expect(start).toMatchObject({ path: null, canChoose: false, entries: [{ path: user }] });
   const inside = await folders.invoke("browse", { path: user, show: "folders", orAbove: false });
@@ -120,7 +120,7 @@ test("only folders with generated names are measured and deleted", async () => {
   await expect(lost).rejects.toMatchObject({ code: "saf_permission_required" });
 });
 
-test("the library shows the media of approved folders, and files with holes count what they take", async () => {
+test("the library shows the media of approved folders", async () => {
   await mkdir(join(user, "Films/Series"));
   await writeFile(join(user, "Films/Series/one.MKV"), "1");
   await mkdir(join(user, "Films/.bin"));
@@ -132,12 +132,15 @@ test("the library shows the media of approved folders, and files with holes coun
   expect(film).toMatchObject({ name: "one.MKV", kind: "video", relativePath: "Films/Series/", sizeBytes: 1 });
   expect(others).toEqual([]);
   expect(await started.host.resolvePath(film!.uri)).toBe(join(user, "Films/Series/one.MKV"));
+  const { cache } = started.platform.directories;
+  expect(await player.invoke("getFreeDiskSpace", { path: `${cache}/not/yet` })).toBeGreaterThan(0);
+});
 
+test.skipIf(process.platform === "win32")("files with holes count what they take", async () => {
   const { cache } = started.platform.directories;
   await writeFile(`${cache}/holes`, "");
   await truncate(`${cache}/holes`, 1e9);
   expect(await player.invoke("getAllocatedPathSize", { path: cache })).toBeLessThan(1e6);
-  expect(await player.invoke("getFreeDiskSpace", { path: `${cache}/not/yet` })).toBeGreaterThan(0);
 });
 
 test.skipIf(process.platform === "win32")("a backslash is a letter like others in the names of files", async () => {

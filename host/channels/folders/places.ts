@@ -46,7 +46,7 @@ export class Places {
   /** Whether a real path is one that the page may use. */
   async includes(path: string): Promise<boolean> {
     return this.resolve(path).then(
-      (real) => real === path,
+      (real) => real === path.replaceAll("/", sep),
       () => false,
     );
   }

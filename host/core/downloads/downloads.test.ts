@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { mkdtemp, readdir, readFile, rm, symlink, writeFile } from "node:fs/promises";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { tmpdir } from "node:os";
@@ -423,21 +424,6 @@ test.each<[string, keyof typeof downloadFaults, () => object | Promise<object>]>
   ],
   ["an MP4 film that ends too soon", "missing", () => withPart("film.mp4")],
   ["a Matroska film that ends too soon", "missing", () => withPart("film.mkv")],
-  [
-    "a full disk",
-    "disk_full",
-    async () => {
-      const held = pages.get("/v3.ts")!;
-      const task = withPage("/v3.ts", () => {});
-      const other = jobClient(downloads.handlers);
-      const first = run(task, other);
-      await until(() => expect(service.asked).toContain("/v3.ts"));
-      other.leave();
-      await first;
-      await symlink("/dev/full", at("video.ts.3.part.tmp"));
-      return withPage("/v3.ts", held);
-    },
-  ],
   ["a track that is said to be there", "bad_plan", () => plan([{ ...hls("video.ts", "all", "v"), hlsManifest: "" }])],
   ["a plan that leads elsewhere", "bad_plan", () => plan([hls("../two/video.ts", "all", "v")])],
   [
@@ -447,13 +433,14 @@ test.each<[string, keyof typeof downloadFaults, () => object | Promise<object>]>
   ],
   ["a plan with another id", "bad_plan", () => ({ ...withVideo(playlist("v")), taskId: ".." })],
   ["a plan that is none", "bad_plan", () => ["?"]],
-])("%s fails as %s", async (_, code, task) => {
-  const end = await run(await task());
+])("%s fails as %s", async (_, code, task) => expectFailure(code, await task()));
+async function expectFailure(code: keyof typeof downloadFaults, task: object): Promise<void> {
+  const end = await run(task);
   expect([end.status, end.note, end.message]).toEqual(["failed", code, downloadFaults[code][0]]);
   const left = await readdir(workRoot, { recursive: true });
   expect(left.filter((name) => /film\.mp4$/i.test(name))).toEqual([]);
   expect(await readFile(join(folder, "film.mp4"))).toEqual(plain.subarray(0, plain.length - 20 * 1024 * 1024));
-});
+}
 const withVideo = (manifest: string) => plan([hls("video.ts", "all", "v", manifest)]);
 /** The server itself has no more of it. */
 async function withPart(name: string): Promise<object> {
@@ -467,7 +454,22 @@ const withPage = (path: string, page: (request: IncomingMessage, response: Serve
   return withVideo(playlist("v"));
 };
 
-test("what filled the disk and can't be continued makes room again", async () => {
+/** Where every write finds the disk full. */
+const fullDisk = "/dev/full";
+
+test.skipIf(!existsSync(fullDisk))("a full disk fails as such", async () => {
+  const held = pages.get("/v3.ts")!;
+  const task = withPage("/v3.ts", () => {});
+  const other = jobClient(downloads.handlers);
+  const first = run(task, other);
+  await until(() => expect(service.asked).toContain("/v3.ts"));
+  other.leave();
+  await first;
+  await symlink(fullDisk, at("video.ts.3.part.tmp"));
+  await expectFailure("disk_full", withPage("/v3.ts", held));
+});
+
+test.skipIf(!existsSync(fullDisk))("what filled the disk and can't be continued makes room again", async () => {
   pages.set("/endless", (_, response) => void response.write(plain));
   const task = plan([file("Film.mp4", "/endless")], { mux: false });
   const first = run(task);
@@ -476,7 +478,7 @@ test("what filled the disk and can't be continued makes room again", async () =>
   await cancel();
   await first;
   await rm(part);
-  await symlink("/dev/full", part);
+  await symlink(fullDisk, part);
   expect((await run(task, jobClient(downloads.handlers))).note).toBe("disk_full");
   expect(await readdir(at(""))).not.toContain("Film.mp4.0.part.tmp");
 });

@@ -159,7 +159,7 @@ test("a stream with its whole copy and a download share one file also in a folde
   await page.stream(films.path, { completeDownload: true, safFd: 7, initialBuffer: 1n });
   expect(await page.download(films.path, [0], place)).toEqual(place.safDocumentUris);
   await page.next("TorrentDownloadStatusSignal", ({ id, state }) => id === 1 && state === "complete");
-  expect(await readdir(join(folder, "chosen"), { recursive: true })).toEqual(["Films", "Films/a film.mp4"]);
+  expect(await readdir(join(folder, "chosen"), { recursive: true })).toEqual(["Films", join("Films", "a film.mp4")]);
   expect((await readFile(join(folder, "chosen/Films/a film.mp4"))).equals(film)).toBe(true);
 });
 
