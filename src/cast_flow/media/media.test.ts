@@ -76,6 +76,6 @@ test("subtitles that can't be fetched are left out, and the others keep their nu
     { url: "https://a.b/1.srt", label: "Inglés", language: "en", mimeType: "application/x-subrip", isDefault: true },
     { url: "https://a.b/3.ass?x", label: "Subtítulo 3", language: "fr", mimeType: "text/x-ssa", isDefault: false },
   ]);
-  expect([subtitleLanguageCode("es-419", null), subtitleLanguageCode("", "English")]).toEqual(["es", "und"]);
+  expect([subtitleLanguageCode("es-419", null), subtitleLanguageCode("", "Anglais")]).toEqual(["es-419", "und"]);
   expect([subtitleFormatOf("https://a.b/c.ASS?x#y"), subtitleFormatOf("a", "text/webvtt")]).toEqual(["ass", "vtt"]);
 });

@@ -2,6 +2,7 @@ import type { CastSubtitleTrack } from "../../cast/models/cast_media_request.ts"
 import type { InfoMedia } from "../../content_engine/options/info_media.ts";
 import { fileAddress } from "../../shared/file_address.ts";
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
+import { languageOfTrack } from "../../shared/languages/read_language.ts";
 import { subtitleFileExtension, subtitleMimeTypeFor } from "../../shared/subtitles/files/subtitle_file_names.ts";
 import type { TarvixTorrentSubtitle } from "../../shared/torrent_status.ts";
 import { webAddress } from "../../shared/web_address.ts";
@@ -19,12 +20,9 @@ export function subtitleFormatOf(url: string, mimeType: string | null = null): C
   return formats.find((format) => format === extension) ?? "srt";
 }
 
-/** A known language by its code, another one as it is given; "und" when nothing tells. */
+/** A known language by its tag, another one as it is given; "und" when nothing tells. */
 export function subtitleLanguageCode(language: string | null, label: string | null): string {
-  const text = (language ?? label ?? "").trim().toLowerCase();
-  if (/^es|spanish|español/.test(text)) return "es";
-  if (/^en|english|inglés/.test(text)) return "en";
-  return language?.trim() || "und";
+  return languageOfTrack(language, label) ?? (language?.trim() || "und");
 }
 
 /** Those that the provider gave; what can't be fetched is left out. */

@@ -1,3 +1,5 @@
+import { plainWords } from "../../shared/languages/language_words.ts";
+
 const episode = /\b(s\d{1,2} ?e\d{1,4}|\d{1,2}x\d{1,4}|(e|ep|episode|episodio|capitulo|cap|chapter) ?\d{1,4})\b/g;
 const season = /\b(t|s|temp|temporada|season) ?\d{1,2}$/;
 
@@ -10,9 +12,10 @@ export function foldForMatch(text: string): string {
     .trim();
 }
 
-/** The same for every episode of a series. */
+/** The same for every episode of a series, and different for names in any letters. */
 export function labelForMatch(text: string): string {
-  return foldForMatch(text).replace(episode, " ").trim().replace(/ +/g, " ");
+  const words = plainWords(text).replace(/[^\p{L}\p{M}\p{N}]+/gu, " ");
+  return words.replace(episode, " ").trim().replace(/ +/g, " ");
 }
 
 /** What a series is remembered as, from the name of one of its episodes; null for any other name. */

@@ -1,9 +1,10 @@
 import type { AudioTrackMap } from "../../shared/channels/player.ts";
+import { languageOfTrack } from "../../shared/languages/read_language.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { RememberedSource } from "../../shared/native_player.ts";
 import { saveAudioSelection } from "../memory/audio_selection.ts";
 import type { ManifestAudioTrack } from "../sources/film_tracks.ts";
-import { languageCodeOf, normaliseLanguage } from "./languages.ts";
+import { normaliseLanguage } from "./languages.ts";
 import { labelLanguage, reportedIndex, reportedText, withLanguage } from "./track_labels.ts";
 
 /** With readable labels and, where it can be told, a language. */
@@ -25,7 +26,7 @@ export function audioTracksFromMaps(maps: readonly Partial<AudioTrackMap>[]): Ma
 /** As it is stored: the next copy of the film may write its language another way. */
 function rememberedTrack(track: ManifestAudioTrack): ManifestAudioTrack {
   const { language, label } = track;
-  return { ...track, language: languageCodeOf(language) ?? languageCodeOf(label) ?? language };
+  return { ...track, language: languageOfTrack(language, label) ?? language };
 }
 
 /** As the viewer's choice for a film. Never fails. */

@@ -1,7 +1,7 @@
+import { compareSpeech, isSameLanguage, languageOfTrack, languageTag } from "../../shared/languages/read_language.ts";
 import { labelForMatch } from "../sources/episode_names.ts";
-import { baseLanguage, languageTag, normaliseLanguage } from "./languages.ts";
-import { subtitleChoiceScore, variantOfLabel } from "./subtitle_matching.ts";
-import { bracketOf, isMarkedForced } from "./track_labels.ts";
+import { kindOfTrack } from "./track_kinds.ts";
+import { bracketOf } from "./track_labels.ts";
 
 /** What is known of a sound or subtitle, in a player or on a receiver. */
 export interface KnownTrack {
@@ -13,56 +13,46 @@ export interface KnownTrack {
 }
 
 /**
- * The track that stands for one chosen before, here or in another film: in the same language, and of those the one of the
- * same name, else the most alike. A forced subtitle never stands for a normal one. Undefined when there is none.
+ * The track that stands for one chosen before, here or in another film: in the same language, and of those the one from
+ * the same country, else the most alike. Undefined when there is none: what is forced or comments on the film only ever
+ * stands for its like.
  */
 export function closestTrack<T extends KnownTrack>(tracks: readonly T[], wanted: KnownTrack): T | undefined {
-  const language = languageOf(wanted);
-  const name = nameOf(wanted);
-  const isForced = isForcedTrack(wanted);
-  const tag = languageTag(wanted.language ?? "").toLowerCase();
-  const isNamedAlike = (track: T) => name !== "" && nameOf(track) === name;
-  const isInSamePlace = ({ index }: T) => index != null && index === wanted.index;
-  const isAlike = (track: T) => {
-    const other = languageOf(track);
-    return language !== null && other !== null ? other === language : isNamedAlike(track) || isInSamePlace(track);
-  };
+  const chosen = describe(wanted);
+  const described = tracks.map((track) => ({ track, ...describe(track) }));
+  type Described = (typeof described)[number];
+  const isNamedAlike = ({ name }: Described) => name !== "" && name === chosen.name;
+  const isInSamePlace = ({ track }: Described) => track.index != null && track.index === wanted.index;
+  const isOfKind = ({ kind }: Described) => kind === chosen.kind;
 
-  let left = tracks.filter((track) => isAlike(track) && (isForced || !isForcedTrack(track)));
-  const prefer = (isPreferred: (track: T) => boolean) => {
+  let left = described.filter((track) => {
+    if (!isOfKind(track) && (track.kind === "forced" || track.kind === "commentary")) return false;
+    if (!track.language || !chosen.language) return isNamedAlike(track) || isInSamePlace(track);
+    return isSameLanguage(track.language, chosen.language);
+  });
+  const prefer = (isPreferred: (track: Described) => boolean) => {
     const preferred = left.filter(isPreferred);
     if (preferred.length > 0) left = preferred;
   };
-  prefer((track) => isForcedTrack(track) === isForced);
+  const speechOf = ({ language }: Described) => compareSpeech(language, chosen.language);
+  if (chosen.kind === "forced" || chosen.kind === "commentary") prefer(isOfKind);
+  prefer((track) => speechOf(track) !== "different");
+  prefer((track) => speechOf(track) === "same");
+  prefer(isOfKind);
   prefer(isNamedAlike);
-  const scores = new Map(left.map((track) => [track, likeness(wanted, track)]));
-  const highest = Math.max(...scores.values());
-  prefer((track) => scores.get(track) === highest);
-  prefer((track) => tag !== "" && languageTag(track.language ?? "").toLowerCase() === tag);
+  prefer(({ language }) => language === chosen.language);
   prefer(isInSamePlace);
-  return left[0];
+  return left[0]?.track;
 }
 
-function likeness(wanted: KnownTrack, track: KnownTrack): number {
-  const [a, b] = [wanted, track].map(({ label, language }) => ({
-    label: label ?? "",
-    language: language ? languageTag(language) : null,
-  }));
-  return subtitleChoiceScore(a!, b!.label, b!.language);
-}
-
-function languageOf({ language, label }: KnownTrack): string | null {
-  return baseLanguage(language ?? null) ?? variantOfLabel(label ?? "")?.code ?? null;
-}
-
-/** Without the language that the menus add in brackets. */
-function nameOf({ label }: KnownTrack): string {
-  const bracket = bracketOf(label ?? null);
-  const name = bracket && normaliseLanguage(bracket.content) ? bracket.before : (label ?? "");
-  // Names in other letters than Latin have nothing left to compare
-  return labelForMatch(name) || name.trim().toLowerCase();
-}
-
-function isForcedTrack({ forced, label }: KnownTrack): boolean {
-  return forced || isMarkedForced(label ?? null);
+function describe({ label = null, language = null, forced }: KnownTrack) {
+  // The menus add the language in brackets
+  const bracket = bracketOf(label);
+  const added = bracket && languageTag(bracket.content);
+  const name = (added ? bracket.before : label) ?? "";
+  return {
+    language: languageOfTrack(language, name) ?? added,
+    kind: kindOfTrack(name, forced),
+    name: labelForMatch(name),
+  };
 }

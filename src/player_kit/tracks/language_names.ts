@@ -1,28 +1,27 @@
+import { languageOfTrack, languageTag, splitLabel } from "../../shared/languages/read_language.ts";
+import { isSubtitleFileName } from "../../shared/subtitles/files/subtitle_file_names.ts";
 import { appStrings, pick } from "../../ui_kit/index.ts";
-import { baseLanguage, languageTag } from "./languages.ts";
-import { bracketOf, labelLanguage } from "./track_labels.ts";
+import { bracketOf, isMarkedForced, withoutForcedMark } from "./track_labels.ts";
 
-/** "Español" for "es", "spa" or "spanish", in the application's language; null for what is no language. */
+/** "Portugués de Brasil" for "pt-BR", "por-BR" or "brazilian", in the application's language; null for what is no language. */
 export function languageName(code: string | null): string | null {
-  if (!code) return null;
-  try {
-    const names = new Intl.DisplayNames(appStrings().languageCode, { type: "language", fallback: "none" });
-    const name = names.of(Intl.getCanonicalLocales(languageTag(code))[0]!);
-    return name ? name[0]!.toUpperCase() + name.slice(1) : null;
-  } catch {
-    return null;
-  }
+  const tag = languageTag(code);
+  if (!tag) return null;
+  // English calls it "Portuguese (Brazil)", which stands beside "Portuguese" in a list
+  const languageDisplay = pick("dialect", "standard");
+  const names = new Intl.DisplayNames(appStrings().languageCode, { type: "language", style: "short", languageDisplay });
+  const name = names.of(tag)!;
+  return name[0]!.toUpperCase() + name.slice(1);
 }
 
 /** A track as the viewer reads it: its language in the application's language, and what its label says besides. */
 export function trackNames(label: string | null, language: string | null) {
-  const inLabel = labelLanguage(label);
-  const rest = (inLabel ? bracketOf(label)?.before : label) || null;
-  // "Latino" in Spanish says which Spanish it is
-  const inRest = inLabel && labelLanguage(rest)?.language;
-  const saysItAgain = !!inRest && baseLanguage(inRest.code) === baseLanguage(inLabel.language.code);
-  const code = saysItAgain && inRest.code.includes("-") ? inRest.code : (inLabel?.language.code ?? language);
-  return { name: languageName(code), detail: saysItAgain ? null : rest };
+  const bracket = bracketOf(label);
+  const added = bracket && languageTag(bracket.content);
+  const name = (added ? bracket.before : label) ?? "";
+  const tag = languageOfTrack(added ?? language, name);
+  const detail = isSubtitleFileName(name) ? name : splitLabel(name, tag).rest;
+  return { name: languageName(tag), detail: detail || null };
 }
 
 interface SubtitleTrackNames {
@@ -35,6 +34,8 @@ interface SubtitleTrackNames {
 export function subtitleTrackLabel({ label, language, forced }: SubtitleTrackNames): string | null {
   const { name, detail } = trackNames(label, language);
   const isNamed = name && detail?.toLowerCase().includes(name.toLowerCase());
-  const text = (isNamed ? [detail] : [name, detail]).filter(Boolean).join(" · ");
-  return text === "" ? null : `${text}${forced ? pick(" (forzados)", " (forced)") : ""}`;
+  const further = detail && withoutForcedMark(detail);
+  const text = (isNamed ? [detail] : [name, further]).filter(Boolean).join(" · ");
+  if (text === "") return detail;
+  return `${text}${forced || isMarkedForced(detail) ? pick(" (forzados)", " (forced)") : ""}`;
 }

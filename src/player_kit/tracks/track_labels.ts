@@ -1,10 +1,15 @@
 import { normaliseLanguage, type TrackLanguage } from "./languages.ts";
 
 /** Also "Forcé", after which no word boundary is seen. */
-const forced = /\b(?:forced|forzado|forzados|forzada|forzadas|forc[eé])(?!\p{L})/iu;
+const forced = /(?<![\p{L}\p{N}])(?:forced|forzado|forzados|forzada|forzadas|forc[eé])(?!\p{L})/iu;
 
 export function isMarkedForced(label: string | null): boolean {
   return forced.test(label ?? "");
+}
+
+/** What else a label says. */
+export function withoutForcedMark(label: string): string {
+  return label.replace(forced, "").trim();
 }
 
 /** The part in brackets at the end of a label, and what stands before it. */

@@ -5,8 +5,7 @@ import { labelForMatch, seriesKeyOfName } from "../sources/episode_names.ts";
 import { audioTracksFromMaps } from "./audio_matching.ts";
 import { closestTrack, type KnownTrack } from "./closest_track.ts";
 import { parseEmbeddedSubtitleTracks } from "./embedded_subtitles.ts";
-import { languageCodeOf } from "./languages.ts";
-import { subtitleChoiceScore } from "./subtitle_matching.ts";
+import { subtitleTrackLabel } from "./language_names.ts";
 
 let tested: TestPlatform;
 beforeAll(async () => {
@@ -14,17 +13,6 @@ beforeAll(async () => {
   setPlatform(tested.platform);
 });
 afterAll(() => tested.close());
-
-test.each([
-  ["pt_BR", "pt"],
-  [" Latin  American Spanish ", "es-419"],
-  ["es-MX", "es"],
-  ["und", null],
-  ["unknown", null],
-  [null, null],
-])("the language of %s", (text, code) => {
-  expect(languageCodeOf(text)).toBe(code);
-});
 
 test.each([
   [{ index: 0, label: "English", language: "eng" }, [0, "English - [English]", "eng"]],
@@ -56,20 +44,6 @@ test.each([
   expect(parseEmbeddedSubtitleTracks([map])[0]).toMatchObject(expected);
 });
 
-test.each([
-  ["Español (Latino)", "Spanish Latin American", null, 60],
-  ["Español (Latino)", "Spanish", null, 40],
-  ["Español (Latino)", "Castellano", null, 20],
-  ["Español (Latino)", "x", "es-MX", 60],
-  ["English Forced", "English", null, 30],
-  ["English", "English Forced", null, 0],
-  ["Show S01E02 Team", "show.s01e03.team", null, 100],
-  ["Show S01E02 Team", "Other", null, 0],
-  ["Capítulo 3", "Capítulo 4", null, 0],
-])("after %s, %s (%s) scores %d", (last, label, language, score) => {
-  expect(subtitleChoiceScore({ label: last, language: null }, label, language)).toBe(score);
-});
-
 test("the episode is no part of a subtitle's name", () => {
   expect(["Show 1x02 (ES)", "Show - Episodio 12 - es", "S1 E3 SHOW es"].map(labelForMatch)).toEqual(
     Array(3).fill("show es"),
@@ -89,8 +63,9 @@ const film: KnownTrack[] = [
   { label: "Spanish forced", language: "spa" },
   { label: "Castellano", language: "spa" },
   { label: "Latino", language: "spa" },
-  { label: "English", language: "eng" },
+  { label: "English Commentary", language: "eng" },
   { label: "English SDH", language: "eng" },
+  { label: "English", language: "eng" },
 ];
 const other: KnownTrack[] = [
   { label: "Español", language: "es", forced: true },
@@ -100,6 +75,7 @@ const other: KnownTrack[] = [
   { label: null, language: "en" },
   { label: "Полные", language: "rus" },
   { label: "Надписи", language: "rus" },
+  { label: "CC", language: "en" },
 ];
 test.each<[string, KnownTrack[], KnownTrack, number]>([
   ...film.map((track, index): [string, KnownTrack[], KnownTrack, number] => [
@@ -113,12 +89,58 @@ test.each<[string, KnownTrack[], KnownTrack, number]>([
   ["the other kind of Spanish", other, film[1]!, 1],
   ["never a forced one after a normal one", other.slice(0, 1), film[1]!, -1],
   ["a forced one by its mark alone", other, film[0]!, 0],
-  ["the place, where names say nothing", other, { label: "x", language: "en", index: 4 }, 4],
-  ["the first of the language", other, { label: "x", language: "en" }, 3],
+  ["the place, where names say nothing", film, { label: "x", language: "en", index: 4 }, 5],
+  ["the first for everybody", other, { label: "x", language: "en" }, 4],
+  ["the one for the deaf", other, film[4]!, 7],
+  ["the one for the deaf, where it is the only one", film.slice(3, 5), other[4]!, 1],
+  ["never a commentary after a normal one", film.slice(3, 4), other[4]!, -1],
   ["a name in other letters", other, { label: "надписи", language: "ru", index: 5 }, 6],
   ["never another language", other, { label: "Director's commentary", language: "fr", index: 3 }, -1],
   ["a name without a language", other, { label: "director's COMMENTARY " }, 3],
 ])("a track is found again by %s: %#", (_, tracks, wanted, place) => {
   const placed = tracks.map((track, index) => ({ ...track, index }));
   expect(closestTrack(placed, wanted)?.index ?? -1).toBe(place);
+});
+
+const names = (...labels: string[]): KnownTrack[] => labels.map((label) => ({ label }));
+test.each<[string, KnownTrack[], KnownTrack[]]>([
+  [
+    "Brazil",
+    [{ language: "pt-BR" }, ...names("Português (Brasil)", "Brazilian", "Show.S01E01.PT.BR.srt")],
+    [{ label: "Portuguese", language: "pt-PT" }, { language: "por" }, { label: "Brazil", language: "por" }],
+  ],
+  [
+    "Taiwan",
+    [{ language: "zh-TW" }, ...names("繁體中文", "Chinese (Traditional)", "[Team] Show - 01 [繁體].ass")],
+    [{ label: "简体中文", language: "chi" }, { label: "Chinese" }, { label: "Traditional", language: "chi" }],
+  ],
+  [
+    "Quebec",
+    [{ language: "fr-CA" }, ...names("VFQ", "Français canadien", "Show.S01E03.fr-CA.srt")],
+    [{ label: "VFF", language: "fre" }, { label: "VF" }, { label: "Français (Canada)", language: "fre" }],
+  ],
+  [
+    "Latin America",
+    [{ language: "es-MX" }, ...names("Español (Latino)", "Latino", "Spanish Latin American")],
+    [{ label: "Castellano" }, { language: "es" }, { label: "LATAM", language: "spa" }],
+  ],
+])("the speech of %s comes back, however the next episode names it", (_, wanted, tracks) => {
+  for (const track of wanted) {
+    expect(closestTrack(tracks, track)).toBe(tracks[2]);
+    expect(closestTrack(tracks.slice(0, 2), track)).toBe(tracks[1]);
+    expect(closestTrack(tracks.slice(0, 1), track)).toBe(tracks[0]);
+  }
+});
+
+test.each([
+  ["English", "eng", "English"],
+  ["English (SDH)", "eng", "English · SDH"],
+  ["English - Forced - [English]", "en", "English (forced)"],
+  ["English - Director's commentary", "eng", "English · Director's commentary"],
+  [null, "pt-BR", "Portuguese (Brazil)"],
+  ["繁體", "chi", "Chinese (Traditional)"],
+  ["Show.S01E02.es.srt", null, "Spanish · Show.S01E02.es.srt"],
+  ["Signs", null, "Signs"],
+])("the subtitle %s (%s) is listed as %s", (label, language, listed) => {
+  expect(subtitleTrackLabel({ label, language, forced: false })).toBe(listed);
 });

@@ -51,7 +51,7 @@ test("the subtitle of one episode comes back in the next, also when the engine f
   const restored = fourth.restore();
   await vi.waitFor(async () => {
     await vi.advanceTimersByTimeAsync(250);
-    expect(fourth.shown()).toBe("Subtitle 2 - [Spanish]");
+    expect(fourth.shown()).toBe("Subtitle 2 - [Spanish (Mexico)]");
   });
   await restored;
   expect(fourth.told.at(-1)).toBe("subtitle 1");

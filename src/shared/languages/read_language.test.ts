@@ -1,0 +1,32 @@
+import { expect, test } from "vitest";
+import { languageOfFileName, languageTag } from "./read_language.ts";
+
+test.each([
+  ["pt_BR", "pt-BR"],
+  [" Latin  American Spanish ", "es-419"],
+  ["lat", "es-419"],
+  ["jp", "ja"],
+  ["kat", "ka"],
+  ["und", null],
+  ["unknown", null],
+  ["English - SDH", null],
+  [null, null],
+])("the language of %s", (text, tag) => {
+  expect(languageTag(text)).toBe(tag);
+});
+
+test.each([
+  ["Film.2020.es.forced.srt", "es"],
+  ["Show.S01E02.pt.br.srt", "pt-BR"],
+  ["Film.it.es.srt", "es"],
+  ["Film.en.hi.srt", "en"],
+  ["Film.hi.srt", "hi"],
+  ["Subs/Spanish/2.srt", "es"],
+  ["2_English.srt", "en"],
+  ["Show - 01 [简日].ass", "zh-Hans"],
+  ["The French Dispatch.srt", null],
+  ["Brazil.srt", null],
+  ["Film.web.srt", null],
+])("the name of the file %s tells %s", (name, tag) => {
+  expect(languageOfFileName(name)).toBe(tag);
+});

@@ -1,0 +1,164 @@
+import { isSubtitleFileName, withoutSubtitleExtension } from "../subtitles/files/subtitle_file_names.ts";
+import { plainWords, tagOfCode, tagOfUsualCode, tagOfWords } from "./language_words.ts";
+
+interface Word {
+  /** In its plain form. */
+  readonly text: string;
+  readonly start: number;
+  readonly end: number;
+}
+
+interface NamedTag {
+  readonly tag: string;
+  /** The first of its words, and the one after its last. */
+  readonly from: number;
+  readonly to: number;
+}
+
+/** Where they speak otherwise than in all other countries of the language. */
+const ownSpeech: Readonly<Record<string, string>> = { es: "ES", fr: "CA", pt: "BR" };
+const longestPhrase = 4;
+/** After the language in the name of a file: what kind of subtitle it is, or its number. */
+const furtherMarks = /^(forced|forzados?|sdh|cc|full|\d{1,2})$/;
+
+/** A tag or a name as a tag: "es" for "spa", "pt-BR" for "pt_br" and "Português (Brasil)". Null for what is more, or none. */
+export function languageTag(text: string | null): string | null {
+  const written = (text ?? "").trim().replaceAll("_", "-");
+  const { language, rest } = splitLabel(written);
+  return (
+    (/^[a-z]{2,3}(-[a-z0-9]{2,8})*$/i.test(written) ? tagOfCode(written) : null) ?? (rest === "" ? language : null)
+  );
+}
+
+/** As exactly as its tag and its name tell together; null when neither does. The name may be that of a file. */
+export function languageOfTrack(tag: string | null, name: string | null): string | null {
+  const known = languageTag(tag);
+  const isFile = isSubtitleFileName(name ?? "");
+  const named = isFile ? languageOfFileName(name!) : splitLabel(name ?? "", known).language;
+  return known === null || (named && isOpen(known) && isSameLanguage(known, named)) ? named : known;
+}
+
+/**
+ * The language in the label of a track, and what it says besides: "SDH" for "English (SDH)". `known`: the language that
+ * the track has for certain, of which the label may name the country.
+ */
+export function splitLabel(
+  label: string,
+  known: string | null = null,
+): { readonly language: string | null; readonly rest: string } {
+  const whole = tagOfUsualCode(asCode(label));
+  if (whole && (!known || isSameLanguage(whole, known)))
+    return { language: known && isOpen(whole) ? known : whole, rest: "" };
+  const words = wordsOf(label);
+  let named = findTags(words, tagOfWords);
+  if (named.length === 0) named = findTags(words, (word) => (word.length === 3 ? tagOfUsualCode(word) : null));
+  const first = known ?? named.find(({ tag }) => !isPlace(tag))?.tag ?? (named[0] && withLanguage(named[0].tag));
+  if (!first) return { language: null, rest: label.trim() };
+  const own = named.filter(({ tag }) => isPlace(tag) || isSameLanguage(tag, first));
+  const exact = isOpen(first) ? own.find(({ tag }) => !isOpen(tag))?.tag : undefined;
+  return { language: exact?.replace(/^[a-z]+/, baseLanguage(first)!) ?? first, rest: without(label, words, own) };
+}
+
+/** By its last words, as the others may belong to a title: "pt-BR" for "Film.2020.pt-BR.forced.srt". */
+export function languageOfFileName(path: string): string | null {
+  const names = withoutSubtitleExtension(path).split(/[\\/]/).reverse();
+  return names.map(languageAtEnd).find((tag) => tag !== null) ?? null;
+}
+
+function languageAtEnd(name: string): string | null {
+  const words = wordsOf(name);
+  while (words.length > 1 && furtherMarks.test(words.at(-1)!.text)) words.pop();
+  // For the hearing impaired, unless it is Hindi
+  if (words.at(-1)?.text === "hi" && tagOfUsualCode(words.at(-2)?.text ?? "")) words.pop();
+  const [before, last] = [words.at(-2), words.at(-1)];
+  if (!last) return null;
+  const isJoined = before && /^[-_]$/.test(name.slice(before.end, last.start));
+  const code = tagOfUsualCode(last.text);
+  const both = before && (isJoined || !code) ? tagOfUsualCode(`${before.text}-${last.text}`) : null;
+  if (both ?? code) return both ?? code;
+  const named = findTags(words, tagOfWords).reverse();
+  let from = words.length;
+  for (const found of named) if (found.to === from) from = found.from;
+  const isLanguage = named.some((found) => found.from >= from && !/^und-([A-Z]{2}|\d+)$/.test(found.tag));
+  return isLanguage ? splitLabel(name.slice(words[from]!.start, last.end)).language : null;
+}
+
+/** As tags are written, if it is one. */
+function asCode(text: string): string {
+  const code = text.trim().replaceAll("_", "-");
+  return /^[a-z]{2,3}(-[a-z0-9]{2,8})*$/i.test(code) ? code : "";
+}
+
+/** "es" for "es-419". */
+export function baseLanguage(tag: string): string {
+  return new Intl.Locale(tag).language;
+}
+
+export function isSameLanguage(a: string, b: string): boolean {
+  return baseLanguage(a) === baseLanguage(b);
+}
+
+/** Whether two tags mean the speech or script of the same place; "open" where one of them doesn't tell. */
+export function compareSpeech(a: string | null, b: string | null): "same" | "different" | "open" {
+  const [one, other] = [a, b].map((tag) => tag && speechOf(tag));
+  if (!one || !other) return "open";
+  return one === other ? "same" : "different";
+}
+
+function speechOf(tag: string): string | null {
+  if (isOpen(tag)) return null;
+  const locale = new Intl.Locale(tag);
+  const { language, region } = locale;
+  if (language === "zh") return locale.maximize().script!;
+  const ownRegion = ownSpeech[language];
+  return ownRegion ? String(region === ownRegion) : (locale.script ?? region ?? null);
+}
+
+/** Without a country or a script. */
+function isOpen(tag: string): boolean {
+  return !tag.includes("-");
+}
+
+/** A country or a script, whatever the language. */
+function isPlace(tag: string): boolean {
+  return tag.startsWith("und-");
+}
+
+function withLanguage(tag: string): string {
+  return tag.replace(/^und/, new Intl.Locale(tag).maximize().language);
+}
+
+function wordsOf(text: string): Word[] {
+  return [...text.matchAll(/[\p{L}\p{M}\p{N}]+/gu)].map(([word], place, all) => {
+    const start = all[place]?.index ?? 0;
+    return { text: plainWords(word), start, end: start + word.length };
+  });
+}
+
+/** The longest phrases that name something, from the first word on. */
+function findTags(words: readonly Word[], tagOf: (phrase: string) => string | null): NamedTag[] {
+  const found: NamedTag[] = [];
+  for (let from = 0; from < words.length; from++) {
+    for (let to = Math.min(words.length, from + longestPhrase); to > from; to--) {
+      const phrase = words.slice(from, to).map(({ text }) => text);
+      const tag = tagOf(phrase.join(" "));
+      if (!tag) continue;
+      found.push({ tag, from, to });
+      from = to - 1;
+      break;
+    }
+  }
+  return found;
+}
+
+function without(label: string, words: readonly Word[], named: readonly NamedTag[]): string {
+  let rest = "";
+  let at = 0;
+  for (const { from, to } of named) {
+    rest += label.slice(at, words[from]!.start);
+    at = words[to - 1]!.end;
+  }
+  rest = `${rest}${label.slice(at)}`.replace(/[([（［]\s*[)\]）］]/g, " ").replace(/\s+/g, " ");
+  rest = rest.replace(/^[\s\-–—·:,/|)\]）］]+|[\s\-–—·:,/|([（［]+$/g, "");
+  return /^[([]([^()[\]]*)[)\]]$/.exec(rest)?.[1] ?? rest;
+}
