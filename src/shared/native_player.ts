@@ -14,6 +14,8 @@ export type NativeSubtitleEntry = {
   label: string | null;
   mimeType: string | null;
   selectedByDefault: boolean;
+  /** Named like another video than the one that plays, so that only the viewer chooses it. */
+  isOfOtherVideo?: boolean;
 };
 
 /** Under which names a player remembers what was chosen for a medium. */

@@ -43,6 +43,7 @@ export const noTorrentPeers: TarvixTorrentPeerStats = {
 /** A subtitle file inside a torrent. */
 export interface TarvixTorrentSubtitle {
   readonly fileIndex: number;
+  /** Its name, with the folders where others have the same. */
   readonly label: string;
   /** Empty when unknown. */
   readonly language: string;
@@ -52,6 +53,10 @@ export interface TarvixTorrentSubtitle {
   readonly state: TarvixTorrentSubtitleState;
   /** 0 to 1. */
   readonly progress: number;
+  /** Named like another video of the torrent than the one that plays. */
+  readonly isOfOtherVideo: boolean;
+  /** To show unless the viewer chooses. */
+  readonly isDefault: boolean;
 }
 
 /** The whole copy of the file that plays. */

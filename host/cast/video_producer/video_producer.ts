@@ -5,6 +5,7 @@ import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import type { AirPlayVideo } from "../../../src/shared/channels/cast.ts";
+import { languageTag } from "../../../src/shared/languages/read_language.ts";
 import { errorText } from "../../../src/shared/log.ts";
 import { largestSubtitle } from "../../../src/shared/subtitles/files/subtitle_file_names.ts";
 import { CutFilm } from "../../core/cast_gateway/cut_film.ts";
@@ -66,8 +67,8 @@ export class VideoProducer implements ProducedVideos {
     const source: HostSource = isOnWeb
       ? { kind: "network", url, headers: { ...headers }, contentHint: mimeType, isMedium: true }
       : { kind: "file", url: await this.#pathOf(url), isMedium: true };
-    const subtitle = video.subtitleUrl && (await this.#subtitles(video.subtitleUrl, video.subtitleHeaders ?? {}));
-    return this.#produce(source, played, subtitle || null);
+    const subtitle = await this.#subtitles(video);
+    return this.#produce(source, played, subtitle);
   }
 
   startTest(): Promise<number> {
@@ -135,11 +136,14 @@ export class VideoProducer implements ProducedVideos {
     return join(await this.#folder, `${id}.vtt`);
   }
 
-  async #subtitles(url: string, headers: Readonly<Record<string, string>>): Promise<string | null> {
+  async #subtitles({ subtitleUrl: url, subtitleHeaders, subtitleLanguage }: AirPlayVideo): Promise<string | null> {
+    if (!url) return null;
     try {
       const isOnWeb = /^https?:/i.test(url);
-      const bytes = isOnWeb ? await download(url, headers) : await readSubtitleFile(await this.#pathOf(url));
-      return webVttOf(basename(URL.parse(url)?.pathname ?? url), bytes);
+      const bytes = isOnWeb
+        ? await download(url, subtitleHeaders ?? {})
+        : await readSubtitleFile(await this.#pathOf(url));
+      return webVttOf(basename(URL.parse(url)?.pathname ?? url), bytes, languageTag(subtitleLanguage ?? null));
     } catch (error) {
       // The film is worth seeing without them.
       this.#options.log(`Subtitles for a receiver could not be read: ${errorText(error)}`);

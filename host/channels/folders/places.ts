@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { lstat, realpath } from "node:fs/promises";
-import { dirname, extname, isAbsolute, join, resolve, sep } from "node:path";
+import { dirname, isAbsolute, join, resolve, sep } from "node:path";
 import type { GrantUse } from "../../../src/shared/channels/folders.ts";
 import { isSubtitleFileName } from "../../../src/shared/subtitles/files/subtitle_file_names.ts";
 import type { StateFile } from "../../storage/state_file.ts";
@@ -132,7 +132,7 @@ export class Places {
   #folderOfSubtitle(path: string): string | null {
     const folder = dirname(path);
     const isOfFilm = (grant: Grant) => grant.use === "file" && dirname(grant.path) === folder;
-    return isSubtitleFileName(extname(path)) && this.#grants.some(isOfFilm) ? folder : null;
+    return isSubtitleFileName(path) && this.#grants.some(isOfFilm) ? folder : null;
   }
 
   #grantOf(name: string): Grant {

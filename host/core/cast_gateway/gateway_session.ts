@@ -1,6 +1,7 @@
 import { randomBytes } from "node:crypto";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import type { JsonObject } from "../../../src/shared/json/ordered_json.ts";
+import { languageTag } from "../../../src/shared/languages/read_language.ts";
 import type { RenewalOutcome } from "../../../src/shared/media_service/index.ts";
 import { largestSubtitle } from "../../../src/shared/subtitles/files/subtitle_file_names.ts";
 import { webAddress } from "../../../src/shared/web_address.ts";
@@ -23,6 +24,8 @@ interface GatewaySessionOptions {
   readonly localResources: ReadonlyMap<string, string>;
   /** Addresses of the subtitles that the receiver may ask for. */
   readonly remoteSubtitles: ReadonlySet<string>;
+  /** Of subtitles, by the names that the receiver asks for. */
+  readonly subtitleLanguages: Readonly<Record<string, string>>;
   /** A renewal tells only what has changed. */
   readRenewal(renewal: JsonObject): SourceArgs;
   /** No receiver has asked for anything for long. */
@@ -149,7 +152,7 @@ export class GatewaySession {
 
   async #localSubtitle(key: string): Promise<string | null> {
     const path = this.#options.localResources.get(key);
-    return path === undefined ? null : webVttOf(path, await readSubtitleFile(path));
+    return path === undefined ? null : webVttOf(path, await readSubtitleFile(path), this.#languageOf(key));
   }
 
   /** The name is the address: without the list, whoever sees it could have this machine fetch any other. */
@@ -160,6 +163,10 @@ export class GatewaySession {
     const signal = AbortSignal.any([this.#closed.signal, AbortSignal.timeout(subtitleLimitMs)]);
     const access = withoutCredentials(this.#access, address.href);
     const { bytes } = await readOrigin(access, address.href, { maxBytes: largestSubtitle, signal });
-    return webVttOf(address.pathname, bytes);
+    return webVttOf(address.pathname, bytes, this.#languageOf(name));
+  }
+
+  #languageOf(name: string): string | null {
+    return languageTag(this.#options.subtitleLanguages[name] ?? null);
   }
 }

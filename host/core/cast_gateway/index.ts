@@ -106,6 +106,7 @@ export function createCastGateway({ log, holdStream, onExpiry, ...files }: CastG
         },
         localResources,
         remoteSubtitles: new Set(listOrEmpty(args.remoteSubtitles).map((address) => textOr(address, ""))),
+        subtitleLanguages: textsOf(args.subtitleLanguages),
         onRefusal(statusCode) {
           tell(session.id, "originAuthorizationFailed", "The source no longer allows this address.", { statusCode });
         },

@@ -10,8 +10,8 @@ import { GatewayFailure } from "./gateway_failure.ts";
 const otherTags = /<(?!\/?[ibu]>)[^<>]*>/gi;
 
 /** The one kind of subtitles that all receivers read, of a file of any kind. */
-export function webVttOf(name: string, bytes: Uint8Array): string {
-  const [file] = unpackSubtitleFile(name, bytes);
+export function webVttOf(name: string, bytes: Uint8Array, language: string | null = null): string {
+  const [file] = unpackSubtitleFile(name, bytes, language);
   const text = file?.text.replace(/^\uFEFF/, "") ?? "";
   if (text.startsWith("WEBVTT")) return text;
   const cues = parseSubtitles(text).map(({ start, end, texts }) => {
@@ -24,7 +24,8 @@ export function webVttOf(name: string, bytes: Uint8Array): string {
 
 /** Of WebVTT. */
 export function srtOf(webVtt: string): string {
-  const textOf = (lines: readonly string[]) => decodeCueText(lines.join("\n").replace(otherTags, ""));
+  const textOf = (lines: readonly string[]) =>
+    decodeCueText(lines.map(withoutCueCodes).join("\n").replace(otherTags, ""));
   return writeConvertedCuesAsSrt(parseSubtitles(webVtt).map((cue) => ({ ...cue, text: textOf(cue.texts) })));
 }
 

@@ -4,14 +4,14 @@ import type { UnpackAnswer, UnpackRequest } from "./unpack_worker.ts";
 
 export function createBackgroundWork(): BackgroundWork {
   return {
-    async unpackSubtitles(name, bytes) {
+    async unpackSubtitles(...file) {
       const { default: UnpackWorker } = await import("./unpack_worker.ts?worker&inline");
       const worker = new UnpackWorker();
       try {
         const answer = await new Promise<UnpackAnswer>((resolve, reject) => {
           worker.onmessage = ({ data }) => resolve(data);
           worker.onerror = ({ message }) => reject(new Error(message));
-          worker.postMessage({ name, bytes } satisfies UnpackRequest);
+          worker.postMessage(file satisfies UnpackRequest);
         });
         if ("fault" in answer) throw new SubtitleFileError(answer.fault);
         return answer.entries;

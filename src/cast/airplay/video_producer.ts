@@ -25,6 +25,7 @@ export class VideoProducer {
       ...(subtitle && {
         subtitleUrl: subtitle.url,
         subtitleMimeType: subtitle.mimeType,
+        subtitleLanguage: subtitle.language,
         subtitleHeaders: headers,
       }),
     });

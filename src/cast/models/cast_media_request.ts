@@ -8,6 +8,8 @@ export interface CastSubtitleTrack {
   readonly language: string;
   readonly mimeType: string;
   readonly isDefault: boolean;
+  /** Named like another video than the film, so that only the user chooses it. */
+  readonly isOfOtherVideo?: boolean;
 }
 
 export function defaultSubtitleTrack(tracks: readonly CastSubtitleTrack[]): CastSubtitleTrack | null {

@@ -15,6 +15,7 @@ import { toBase64 } from "../../shared/bytes/base64.ts";
 import { pathOfFileAddress } from "../../shared/file_address.ts";
 import { isJsonObject, type JsonObject, parseJsonOrNull } from "../../shared/json/ordered_json.ts";
 import { listOrEmpty, objectOrEmpty, textOr } from "../../shared/json/value_or_default.ts";
+import { languageOfTrack } from "../../shared/languages/read_language.ts";
 import { log } from "../../shared/log.ts";
 import type { FromCore } from "../../shared/messages/index.ts";
 import { webAddress } from "../../shared/web_address.ts";
@@ -150,6 +151,7 @@ export class CastGateway implements CastSenderGateway {
         ...this.#sourceArgs(request, source),
         remoteSubtitles: request.subtitles.map(({ url }) => url).filter((url) => webAddress(url)),
         localResources: await this.#localSubtitles(request.subtitles, leases),
+        subtitleLanguages: languagesOf(request.subtitles),
         receiverAddress: receiver.address ?? "",
         inspectHls: receiver.protocol === "googleCast",
         audioTrackId: request.audioTrackId ?? "",
@@ -303,11 +305,23 @@ function tracksOf(value: unknown, otherLabel: string): readonly CastGatewayTrack
 }
 
 /** Where the receiver gets a subtitle from. */
-function resourceUrl(base: string, { url }: CastSubtitleTrack, index: number): string {
+function resourceUrl(base: string, track: CastSubtitleTrack, index: number): string {
   const address = new URL(base);
-  const encoded = toBase64(new TextEncoder().encode(url)).replaceAll("+", "-").replaceAll("/", "_").replace(/=+$/, "");
-  address.pathname += `/${webAddress(url) ? `r/${encoded}` : `l/subtitle-${index}`}`;
+  address.pathname += `/${webAddress(track.url) ? "r" : "l"}/${resourceName(track, index)}`;
   return address.href;
+}
+
+function resourceName({ url }: CastSubtitleTrack, index: number): string {
+  if (!webAddress(url)) return `subtitle-${index}`;
+  return toBase64(new TextEncoder().encode(url)).replaceAll("+", "-").replaceAll("/", "_").replace(/=+$/, "");
+}
+
+/** By the names of the resources. Tells in which letters a text is written. */
+function languagesOf(tracks: readonly CastSubtitleTrack[]): Record<string, string> {
+  const languages = tracks.map((track, index) => {
+    return [resourceName(track, index), languageOfTrack(track.language, track.label)] as const;
+  });
+  return Object.fromEntries(languages.filter((entry): entry is [string, string] => entry[1] !== null));
 }
 
 /** The rest of an address may be secret. */

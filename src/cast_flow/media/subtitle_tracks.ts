@@ -10,12 +10,13 @@ import { pick } from "../../ui_kit/index.ts";
 
 type CastSubtitleFormat = "ass" | "ssa" | "vtt" | "srt";
 
-export function subtitleFormatOf(url: string, mimeType: string | null = null): CastSubtitleFormat {
+/** `place`: an address or a name. */
+export function subtitleFormatOf(place: string, mimeType: string | null = null): CastSubtitleFormat {
   const type = mimeType?.trim().toLowerCase() ?? "";
   if (type === "ass" || type.includes("x-ssa")) return "ass";
   if (type === "ssa") return "ssa";
   if (type === "vtt" || type.includes("webvtt")) return "vtt";
-  const extension = subtitleFileExtension(url.trim());
+  const extension = subtitleFileExtension(URL.parse(place.trim())?.pathname ?? place.trim());
   const formats = ["ass", "ssa", "vtt"] as const;
   return formats.find((format) => format === extension) ?? "srt";
 }
@@ -46,14 +47,16 @@ export function castSubtitlesFromOption({ subtitles }: InfoMedia): readonly Cast
 }
 
 /** Of one that is ready. */
-export function castSubtitleFromTorrent({ path, label, language, format }: TarvixTorrentSubtitle): CastSubtitleTrack {
+export function castSubtitleFromTorrent(subtitle: TarvixTorrentSubtitle): CastSubtitleTrack {
+  const { path, label, language, format, isDefault, isOfOtherVideo } = subtitle;
   const isSsa = /^(ass|ssa)$/i.test(format ?? "");
   return {
     url: fileAddress(path ?? ""),
     label,
     language: language?.trim() || "und",
     mimeType: isSsa ? "text/x-ssa" : subtitleMimeTypeFor(label),
-    isDefault: false,
+    isDefault,
+    isOfOtherVideo,
   };
 }
 

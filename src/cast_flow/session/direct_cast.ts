@@ -82,7 +82,8 @@ export class DirectCast {
         statuses.setTorrentPhase("preparingTracks");
         const subtitles = [...(await tracks.collectPlayerSubtitles()), ...(cast.subtitles ?? [])];
         signal.throwIfAborted();
-        const chosen = await delivery.pickTracks({ subtitles, audioTracks: [], hlsSubtitleTracks: [], item, signal });
+        const question = { areSubtitlesDoubtful: true, audioTracks: [], hlsSubtitleTracks: [] };
+        const chosen = await delivery.pickTracks({ ...question, subtitles, item, signal });
         if (!chosen) return false;
         signal.throwIfAborted();
         statuses.setTorrentPhase("sendingToReceiver");

@@ -6,9 +6,8 @@ import { parseMediaUri } from "../media/media_uri.ts";
 import { castSubtitleFromTorrent, subtitleFormatOf, subtitleNumber } from "../media/subtitle_tracks.ts";
 import { writeCastSubtitle } from "./subtitle_files.ts";
 
-const firstSubtitleMs = 3000;
-/** The others of a torrent mostly come together with the first. */
-const furtherSubtitlesMs = 250;
+const longestWaitMs = 3000;
+const lookEveryMs = 100;
 
 /** Those that came with opened content, as far as a receiver can show them. */
 export async function prepareCastSubtitles(
@@ -42,25 +41,15 @@ async function addressOf({ content, urls, codec }: TarvixSubtitlesSource, label:
   return null;
 }
 
-/** Of the torrent that is streamed. Waits a little for the first one. */
+/** Of the torrent that is streamed, those of other videos last. Waits a little for those of the film. */
 export async function collectPlayerSubtitles(): Promise<readonly CastSubtitleTrack[]> {
-  const streams = torrentStreams();
-  if (!streams) return [];
-  const ready = () => streams.torrentSubtitles().filter(isSubtitleReady);
-  if (ready().length === 0 && (await comesInTime())) await new Promise((go) => setTimeout(go, furtherSubtitlesMs));
-  return ready().map(castSubtitleFromTorrent);
-}
-
-function comesInTime(): Promise<boolean> {
-  const { promise, resolve } = Promise.withResolvers<boolean>();
-  const timer = setTimeout(() => resolve(false), firstSubtitleMs);
-  const stop = torrentStreams()!.listen({
-    onPeerStats() {},
-    onDownloadStatus() {},
-    onSubtitle: (subtitle) => isSubtitleReady(subtitle) && resolve(true),
-  });
-  return promise.finally(() => {
-    clearTimeout(timer);
-    stop();
-  });
+  const found = () => torrentStreams()?.torrentSubtitles() ?? [];
+  const isAwaited = () => {
+    const own = found().filter(({ isOfOtherVideo }) => !isOfOtherVideo);
+    return found().length === 0 || own.some(({ state }) => state === "detected" || state === "downloading");
+  };
+  const end = Date.now() + longestWaitMs;
+  while (torrentStreams() && isAwaited() && Date.now() < end) await new Promise((go) => setTimeout(go, lookEveryMs));
+  const ready = found().filter(isSubtitleReady);
+  return ready.sort((a, b) => Number(a.isOfOtherVideo) - Number(b.isOfOtherVideo)).map(castSubtitleFromTorrent);
 }

@@ -4,6 +4,7 @@ import { downloadSubtitleFile, readSubtitleFileBytes } from "../../player_kit/su
 import { readSubtitleFile } from "../../player_kit/subtitles/read_subtitle_file.ts";
 import { translationLanguageNames } from "../../player_kit/subtitles/translation/translation_languages.ts";
 import { fileAddress } from "../../shared/file_address.ts";
+import { languageOfTrack } from "../../shared/languages/read_language.ts";
 import {
   isSubtitleFileName,
   subtitleFileExtension,
@@ -72,11 +73,12 @@ export async function prepareCastSubtitleFile(
 /** Null when it can't be read. */
 export async function loadCastSubtitleText({ track, text }: CastSubtitleFile): Promise<string | null> {
   if (text?.trim()) return text;
+  const language = languageOfTrack(track.language, track.label);
   try {
-    if (/^file:/i.test(track.url)) return await readSubtitleFile(track.url);
+    if (/^file:/i.test(track.url)) return await readSubtitleFile(track.url, { language });
     if (!webAddress(track.url)) return null;
     const { bytes, name } = await downloadSubtitleFile(track.url);
-    const entries = await readSubtitleFileBytes(bytes, name);
+    const entries = await readSubtitleFileBytes(bytes, name, language);
     return entries.length === 1 ? entries[0]!.text : null;
   } catch {
     return null;

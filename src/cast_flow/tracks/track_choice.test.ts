@@ -60,6 +60,16 @@ test("without a default, none is marked that may belong to another film", () => 
   expect(firstTrackMarks([], [own, ownDefault], null, true).subtitleIndex).toBe(1);
 });
 
+test("another episode's subtitle is never marked, even if its name was chosen before", () => {
+  const others = ["Show.S01E01.es.srt", "Show.S01E02.es.srt"].map((name) => entry(name, {}, name.includes("E02")));
+  const first = { ...others[0]!, track: { ...others[0]!.track, isOfOtherVideo: true } };
+  const marks = firstTrackMarks([], [first, others[1]!], { ...preference, subtitleLabel: "Show.S01E01.es.srt" }, true);
+  expect(marks.subtitleIndex).toBe(1);
+  expect(firstTrackMarks([], [first], { ...preference, subtitleLabel: "Show.S01E01.es.srt" }, true).subtitleIndex).toBe(
+    -1,
+  );
+});
+
 test("only files go to the receiver, and a choice that no longer fits stays remembered", () => {
   const entries = [ownDefault, inside];
   const marks = { audioTrackId: null, remember: false };

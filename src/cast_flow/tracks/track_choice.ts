@@ -86,7 +86,8 @@ function preferredSubtitle(
   if (subtitlesDisabled) return { choice: -1, isExact: true };
   if (label === null) return { choice: undefined, isExact: true };
   const tracks = entries.map(({ track }) => track);
-  const { choice, isExact } = preferredTrack(tracks, { label, language });
+  const own = tracks.filter(({ isOfOtherVideo }) => !isOfOtherVideo);
+  const { choice, isExact } = preferredTrack(own, { label, language });
   return { choice: choice && tracks.indexOf(choice), isExact };
 }
 

@@ -25,8 +25,13 @@ const names = [
 const inside = names.map(([label, language], index) => ({ index, label, language, forced: index === 0 }));
 
 /** A film as the player has it when it begins. */
-async function begin(url: string, more: Partial<RememberedSource> = {}, ...subtitles: NativeSubtitleEntry[]) {
-  const embeddedSubtitles = signal(inside as unknown as SubtitleChoice[]);
+async function begin(
+  url: string,
+  more: Partial<RememberedSource> = {},
+  found: readonly unknown[] = inside,
+  ...subtitles: NativeSubtitleEntry[]
+) {
+  const embeddedSubtitles = signal(found as SubtitleChoice[]);
   const tracks = new SubtitleTracks({ embeddedSubtitles, showSubtitles() {}, setSubtitleDelay() {} });
   const memory: RememberedSource = {
     ...{ type: "network", url, liveStream: false, memoryKey: null, titleKey: null, rememberAudio: false },
@@ -50,9 +55,27 @@ test("each subtitle comes back when its film is opened again, and in the next ep
   const entry = { uri: "https://a.b/x.vtt", language: "es", label: "Español", mimeType: null, selectedByDefault: true };
   await (await begin("episode 1", { titleKey })).select(null);
   for (const next of ["episode 1", "episode 20"]) {
-    await vi.waitFor(async () => expect(shown(await begin(next, { titleKey }, entry))).toBeUndefined());
+    await vi.waitFor(async () => expect(shown(await begin(next, { titleKey }, inside, entry))).toBeUndefined());
   }
-  expect(shown(await begin("another film", {}, entry))).toBe("Español");
+  expect(shown(await begin("another film", {}, inside, entry))).toBe("Español");
+});
+
+test("each subtitle that arrives is one more to choose from, until the viewer chooses", async () => {
+  const arriving = (episode: number, more: Partial<NativeSubtitleEntry> = {}): NativeSubtitleEntry => ({
+    ...{ uri: `file:///cache/${episode}/1_es.srt`, label: `Show.S01E0${episode}.es.srt`, language: "es" },
+    ...{ mimeType: null, selectedByDefault: false, ...more },
+  });
+  const shownFile = ({ selected }: SubtitleTracks) => selected.value?.source.urls?.[0];
+  const own = arriving(2, { selectedByDefault: true });
+  const film = await begin("arriving", {}, [], arriving(1, { isOfOtherVideo: true }));
+  expect(film.selected.value).toBeNull();
+  await film.add(arriving(3, { isOfOtherVideo: true }));
+  expect(film.selected.value).toBeNull();
+  await film.add(own);
+  expect(shownFile(film)).toBe(own.uri);
+  await film.select(null);
+  await film.add(arriving(4));
+  expect([film.selected.value, film.tracks.length]).toEqual([null, 4]);
 });
 
 test("a translation that was added comes back with its text", async () => {

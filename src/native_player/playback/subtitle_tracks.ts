@@ -4,8 +4,8 @@ import { readSubtitleFile } from "../../player_kit/subtitles/read_subtitle_file.
 import { parseEmbeddedSubtitleTracks, sourceFromEmbeddedTrack } from "../../player_kit/tracks/embedded_subtitles.ts";
 import { subtitleTrackLabel } from "../../player_kit/tracks/language_names.ts";
 import { RememberedSubtitle, rememberSubtitle } from "../../player_kit/tracks/remembered_subtitle.ts";
-import { labelLanguage } from "../../player_kit/tracks/track_labels.ts";
 import type { AddedSubtitle } from "../../shared/channels/native_player.ts";
+import { languageOfTrack } from "../../shared/languages/read_language.ts";
 import type { NativePlayerLaunch, NativeSubtitleEntry } from "../../shared/native_player.ts";
 import { parseSubtitles } from "../../shared/subtitles/parse_subtitles.ts";
 import { type SubtitleStyle, standardStyle } from "../../ui_kit/index.ts";
@@ -33,6 +33,10 @@ export class SubtitleTracks {
   /** Read when they are first wanted. */
   readonly #texts = new WeakMap<TarvixSubtitlesSource, string>();
   #launch: Pick<NativePlayerLaunch, "memory" | "embeddedSubtitles"> | null = null;
+  #remembered: Promise<RememberedSubtitle> | null = null;
+  #areTracksKnown = false;
+  /** By the viewer, for this medium. */
+  #isChosen = false;
   #choice = 0;
 
   readonly selected: ReadonlySignal<SubtitleTrack | null> = this.#selected;
@@ -56,35 +60,35 @@ export class SubtitleTracks {
   reset(launch: Pick<NativePlayerLaunch, "subtitles" | "headers" | "memory" | "embeddedSubtitles">): void {
     this.#choice++;
     this.#launch = launch;
+    this.#remembered = null;
+    this.#areTracksKnown = false;
+    this.#isChosen = false;
     this.#selected.value = null;
     this.#delayMs.value = 0;
     this.#playback.setSubtitleDelay(0);
     this.#external.value = launch.subtitles.map((entry) => trackOfEntry(entry, launch.headers));
   }
 
-  /** Once the tracks inside the medium are known: the viewer's last choice, else the one meant to show. */
+  /** Once the tracks inside the medium are known. */
   async selectFirst(): Promise<void> {
-    if (this.#selected.value || !this.#launch) return;
-    const choice = this.#choice;
-    const remembered = await RememberedSubtitle.of(this.#launch.memory);
-    if (choice !== this.#choice) return;
-    const { tracks } = this;
-    const chosen =
-      remembered.find([...tracks.map(({ source }) => source), none], true) ??
-      this.#external.value.find(({ source }) => source.selectedByDefault)?.source;
-    if (!chosen || chosen.type === "none") return;
-    await this.#show(tracks.find(({ source }) => source === chosen) ?? this.#offer(chosen));
+    this.#areTracksKnown = true;
+    await this.#chooseAgain();
   }
 
   /** Null: none. False: there was nothing in it to show. */
   async select(track: SubtitleTrack | null): Promise<boolean> {
+    this.#isChosen = true;
     if (this.#launch) rememberSubtitle(this.#launch.memory, track?.source ?? none);
     return this.#show(track);
   }
 
-  async add({ label: name, language, content, uri }: AddedSubtitle): Promise<boolean> {
-    const place = uri === undefined ? { type: "memory" as const, content } : { type: "network" as const, urls: [uri] };
-    return this.select(this.#offer(createSubtitlesSource({ ...place, name, language: language ?? null })));
+  async add(added: AddedSubtitle): Promise<void> {
+    if (added.content === undefined) {
+      this.#offer(trackOfEntry(added, {}));
+      return this.#chooseAgain();
+    }
+    const { label: name, language = null, content } = added;
+    await this.select(this.#offer(trackOf(createSubtitlesSource({ type: "memory", content, name, language }))));
   }
 
   setStyle(style: Partial<SubtitleStyle>): void {
@@ -103,10 +107,29 @@ export class SubtitleTracks {
     return source && source.nativeTrackIndex === null ? this.#read(source) : null;
   }
 
-  /** In place of another one of its name. */
-  #offer(source: TarvixSubtitlesSource): SubtitleTrack {
-    const track = { label: source.name ?? "", source };
-    this.#external.value = [...this.#external.value.filter(({ label }) => label !== track.label), track];
+  /** Until the viewer chooses: what he chose last, else the one meant to show. */
+  async #chooseAgain(): Promise<void> {
+    const launch = this.#launch;
+    if (this.#isChosen || !launch || !this.#areTracksKnown) return;
+    this.#remembered ??= RememberedSubtitle.of(launch.memory);
+    const remembered = await this.#remembered;
+    if (this.#isChosen || launch !== this.#launch) return;
+    const { tracks } = this;
+    const chosen =
+      remembered.find([...tracks.map(({ source }) => source), none], true) ??
+      this.#external.value.find(({ source }) => source.selectedByDefault)?.source ??
+      none;
+    const index = chosen.nativeTrackIndex;
+    const shown = this.#selected.value?.source ?? none;
+    if (index === null ? chosen === shown : index === shown.nativeTrackIndex) return;
+    const offered = tracks.find(({ source }) => source === chosen);
+    await this.#show(chosen.type === "none" ? null : (offered ?? this.#offer(trackOf(chosen))));
+  }
+
+  /** In place of the same one. */
+  #offer(track: SubtitleTrack): SubtitleTrack {
+    const placeOf = ({ label, source }: SubtitleTrack) => source.urls?.[0] ?? label;
+    this.#external.value = [...this.#external.value.filter((other) => placeOf(other) !== placeOf(track)), track];
     return track;
   }
 
@@ -124,19 +147,19 @@ export class SubtitleTracks {
   }
 
   async #read(source: TarvixSubtitlesSource): Promise<string> {
-    const { content, urls, headers } = source;
-    const text =
-      this.#texts.get(source) ??
-      content ??
-      (await readSubtitleFile(urls?.[0] ?? "", Object.fromEntries(headers ?? []))) ??
-      "";
+    const { content, urls } = source;
+    const text = this.#texts.get(source) ?? content ?? (await readSubtitleFile(urls?.[0] ?? "", source)) ?? "";
     this.#texts.set(source, text);
     return text;
   }
 }
 
+function trackOf(source: TarvixSubtitlesSource): SubtitleTrack {
+  return { label: source.name ?? "", source };
+}
+
 function trackOfEntry(
-  { uri, language, label: name, selectedByDefault }: NativeSubtitleEntry,
+  { uri, language, label: name, selectedByDefault, isOfOtherVideo = false }: NativeSubtitleEntry,
   headers: Readonly<Record<string, string>>,
 ): SubtitleTrack {
   const label = subtitleTrackLabel({ label: name, language, forced: false }) ?? uri.split("/").at(-1)!;
@@ -146,9 +169,10 @@ function trackOfEntry(
       type: "network",
       name: name ?? label,
       urls: [uri],
-      language: language ?? labelLanguage(name)?.language.code ?? null,
+      language: languageOfTrack(language, name),
       headers: new Map(Object.entries(headers)),
       selectedByDefault,
+      isOfOtherVideo,
     }),
   };
 }

@@ -1,5 +1,6 @@
 import { compareNames } from "../../shared/compare_names.ts";
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
+import { languageOfFileName } from "../../shared/languages/read_language.ts";
 import { decodeSubtitleBytes } from "../../shared/subtitles/decode_subtitle_bytes.ts";
 import type { SubtitleFileEntry } from "../../shared/subtitles/files/unpack_subtitles.ts";
 import { webAddress } from "../../shared/web_address.ts";
@@ -21,6 +22,8 @@ export interface TarvixSubtitlesSource {
   readonly urls: readonly string[] | null;
   readonly content: string | null;
   readonly selectedByDefault: boolean;
+  /** Named like another video than this one, so that only the viewer chooses it. */
+  readonly isOfOtherVideo: boolean;
   readonly headers: ReadonlyMap<string, string> | null;
   /** Delivered in pieces, which are loaded as they are needed. */
   readonly segmented: boolean;
@@ -44,6 +47,7 @@ export function createSubtitlesSource(
     urls: null,
     content: null,
     selectedByDefault: false,
+    isOfOtherVideo: false,
     headers: null,
     segmented: false,
     segmentDurationMs: null,
@@ -67,10 +71,12 @@ export function memorySubtitleSourceFromBytes(
   bytes: Uint8Array,
   origin: string | null = null,
 ): TarvixSubtitlesSource {
+  const language = languageOfFileName(name);
   return createSubtitlesSource({
     type: "memory",
     name: name.replaceAll("\\", "/"),
-    content: decodeSubtitleBytes(bytes),
+    content: decodeSubtitleBytes(bytes, language),
+    language,
     urls: origin === null ? null : [origin],
   });
 }

@@ -45,6 +45,16 @@ test("where several videos lie, none shows the subtitles of another", async () =
   expect(await found("Playa.mkv")).toEqual(["Subs/Playa/2.srt*", "notas.srt"]);
 });
 
+test("a film's own subtitle is found whatever its name, and read in the letters of its language", async () => {
+  const { files, directories } = tested.platform;
+  const folder = `${directories.temporary}/signs`;
+  await files.createFolder(folder);
+  await files.write(`${folder}/Film #1?.mkv`, "film");
+  await files.write(`${folder}/Film #1?.ru.srt`, Uint8Array.from([0xcf, 0xf0, 0xe8]));
+  const found = await discoverSubtitlesBesideFile(`${folder}/Film #1?.mkv`);
+  expect(found).toMatchObject([{ name: "Film #1?.ru.srt", content: "При", language: "ru", selectedByDefault: true }]);
+});
+
 test("files that were picked with a video are offered when they can be read", () => {
   const bytes = new Uint8Array([0xf1]);
   const entries = [

@@ -15,7 +15,7 @@ export async function loadSubtitles(source: TarvixSubtitlesSource): Promise<read
 
 /** Fails when one of the files can't be had. */
 export async function readSubtitles(source: TarvixSubtitlesSource): Promise<readonly TarvixSubtitle[]> {
-  const { type, content, urls, headers } = source;
+  const { type, content, urls } = source;
   if (type === "memory") {
     if (content === null) throw new TypeError("There is no text");
     return parseSubtitles(content);
@@ -24,7 +24,7 @@ export async function readSubtitles(source: TarvixSubtitlesSource): Promise<read
   if (urls === null) throw new TypeError("There is no address");
   const cues: TarvixSubtitle[] = [];
   for (const url of urls) {
-    const text = await readSubtitleFile(url, Object.fromEntries(headers ?? []));
+    const text = await readSubtitleFile(url, source);
     if (text === null) log(`${url} doesn't exist!`);
     // One by one: a long stream has thousands of cues
     else for (const cue of parseSubtitles(text)) cues.push(cue);

@@ -48,9 +48,8 @@ export async function readSourceSubtitleText(
   const addresses = source.urls ?? [];
   if (addresses.length === 0 || !isTranslatableSource(source)) return null;
   try {
-    const headers = Object.fromEntries(source.headers ?? []);
-    if (addresses.length === 1) return await readSubtitleFile(addresses[0]!, headers);
-    const pieces = await readPieces(addresses, headers, reading);
+    if (addresses.length === 1) return await readSubtitleFile(addresses[0]!, source);
+    const pieces = await readPieces(addresses, source, reading);
     return joinSubtitles(pieces) ?? pieces.join("\n\n");
   } catch {
     return null;
@@ -59,7 +58,7 @@ export async function readSourceSubtitleText(
 
 async function readPieces(
   addresses: readonly string[],
-  headers: Readonly<Record<string, string>>,
+  source: TarvixSubtitlesSource,
   { signal, onProgress }: Reading,
 ): Promise<string[]> {
   const pieces: string[] = [];
@@ -69,7 +68,7 @@ async function readPieces(
     for (const [place, address] of waiting) {
       signal?.throwIfAborted();
       // Of so many requests one may fail
-      const piece = await readSubtitleFile(address, headers).catch(() => readSubtitleFile(address, headers));
+      const piece = await readSubtitleFile(address, source).catch(() => readSubtitleFile(address, source));
       pieces[place] = piece ?? "";
       onProgress?.(++read / addresses.length);
     }

@@ -72,15 +72,22 @@ test.each([
   expect(read(text)).toEqual(cues);
 });
 
-test.each([
+test.each<[string, string, string, string?]>([
   ["UTF-16 with a mark", "fffe65000900", "e\t"],
   ["UTF-16 with the other mark", "feff00650009", "e\t"],
   ["UTF-16 without a mark", "310020003a04", "1 к"],
   ["the other UTF-16 without a mark", "00310020043a", "1 к"],
   ["UTF-8", "c3b1", "ñ"],
+  ["UTF-8 with a stray byte", `${"c3b1".repeat(9)}85`, `${"ñ".repeat(9)}\uFFFD`],
   ["Windows-1252", "93f19420858092", "“ñ” …€’"],
-])("%s is read", (_, bytes, text) => {
-  expect(decodeSubtitleBytes(Uint8Array.from(Buffer.from(bytes, "hex")))).toBe(text);
+  ["Arabic", "e3d1cdc8c7", "مرحبا", "ar"],
+  ["Russian", "cff0e8e2e5f2", "Привет", "ru"],
+  ["Chinese from Taiwan", "a741a66e", "你好", "zh-TW"],
+  ["other Chinese", "c4e3bac3", "你好", "zh"],
+  ["Japanese", "82b182f1", "こん", "ja"],
+  ["UTF-8, whatever the language", "c3b1", "ñ", "ru"],
+])("%s is read", (_, bytes, text, language) => {
+  expect(decodeSubtitleBytes(Uint8Array.from(Buffer.from(bytes, "hex")), language ?? null)).toBe(text);
 });
 
 const named = (name: string) => createSubtitlesSource({ type: "network", name });

@@ -36,13 +36,15 @@ export class RememberedSubtitle {
   }
 
   /**
-   * The one to show, which may be a translation that isn't on offer yet; undefined when none of them will do.
+   * The one to show, which may be a translation that isn't on offer yet; undefined when none of them will do. Those of
+   * other videos never do.
    * `areAllKnown`: what was chosen for this film won't come any more, so that another may stand for it.
    */
   find(offered: readonly TarvixSubtitlesSource[], areAllKnown: boolean): TarvixSubtitlesSource | undefined {
-    const ofFilm = this.#ofFilm && findChosen(this.#ofFilm, offered);
+    const own = offered.filter(({ isOfOtherVideo }) => !isOfOtherVideo);
+    const ofFilm = this.#ofFilm && findChosen(this.#ofFilm, own);
     if (ofFilm || (this.isOfFilm && !areAllKnown)) return ofFilm ?? undefined;
-    return this.#last ? closestSubtitle(offered, this.#last) : undefined;
+    return this.#last ? closestSubtitle(own, this.#last) : undefined;
   }
 }
 

@@ -1,7 +1,7 @@
 import { type RenewApply, renewApplyOf } from "../../content_engine/sources/source_renewal.ts";
 import { platform } from "../../platform/index.ts";
 import { channelNames } from "../../shared/channel_names.ts";
-import type { KeepClearRect } from "../../shared/channels/native_player.ts";
+import type { AddedSubtitle, KeepClearRect } from "../../shared/channels/native_player.ts";
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
 import type { NativePlayerStatus, NativeTorrentStats } from "../../shared/native_player.ts";
 import { launchRequestToMap, type NativePlayerLaunchRequest } from "./launch_request.ts";
@@ -81,13 +81,8 @@ export function sendTorrentStats(stats: NativeTorrentStats): void {
   ignoreAnswer(channel().invoke("torrentStats", stats));
 }
 
-/** Adds subtitles and selects them: their text, or the address of it. */
-export async function addNativeSubtitle(
-  label: string,
-  language: string,
-  source: { readonly content: string } | { readonly uri: string },
-): Promise<void> {
-  await channel().invoke("addSubtitle", { label, language, ...source });
+export async function addNativeSubtitle(subtitle: AddedSubtitle): Promise<void> {
+  await channel().invoke("addSubtitle", subtitle);
 }
 
 export function sendMiniLayout(keepClear: readonly KeepClearRect[]): void {

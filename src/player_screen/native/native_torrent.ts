@@ -119,16 +119,17 @@ export class NativeTorrent {
   #offerSubtitle(subtitle: TarvixTorrentSubtitle): void {
     if (!isSubtitleReady(subtitle) || this.#offered.has(subtitle.path)) return;
     this.#offered.add(subtitle.path);
-    const { uri, label, language } = subtitleEntryOf(subtitle);
-    const text = `${pick("Subtítulo disponible", "Subtitle available")}: ${label}`;
-    void addNativeSubtitle(label!, language ?? "", { uri })
-      .then(() => showNativeMessage(text))
+    const text = `${pick("Subtítulo disponible", "Subtitle available")}: ${subtitle.label}`;
+    void addNativeSubtitle(subtitleEntryOf(subtitle))
+      .then(() => (subtitle.isOfOtherVideo ? undefined : showNativeMessage(text)))
       .catch(() => {});
   }
 }
 
-function subtitleEntryOf({ path, label, language }: TarvixTorrentSubtitle): NativeSubtitleEntry {
-  return { uri: fileAddress(path), language: language || null, label, mimeType: null, selectedByDefault: false };
+function subtitleEntryOf(subtitle: TarvixTorrentSubtitle): NativeSubtitleEntry {
+  const { path, label, language, isDefault: selectedByDefault, isOfOtherVideo } = subtitle;
+  const uri = fileAddress(path);
+  return { uri, language: language || null, label, mimeType: null, selectedByDefault, isOfOtherVideo };
 }
 
 function failureText(error: unknown): string {

@@ -47,7 +47,7 @@ async function translateSubtitleForNative(
     const isCancelled = () => signal.aborted;
     const translated = await translateSubtitleWithCache({ text: content, label: name, language, isCancelled });
     if (isStale()) return;
-    await addNativeSubtitle(translatedLabel(name), language, { content: translated });
+    await addNativeSubtitle({ label: translatedLabel(name), language, content: translated });
     tell(pick("Subtítulo traducido", "Subtitle translated"));
   } catch (error) {
     if (error instanceof SubtitleTranslationCancelled) return;

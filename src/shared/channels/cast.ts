@@ -35,6 +35,7 @@ export interface AirPlayVideo {
   mimeType: string;
   subtitleUrl?: string;
   subtitleMimeType?: string;
+  subtitleLanguage?: string;
   subtitleHeaders?: Readonly<Record<string, string>>;
 }
 

@@ -2,14 +2,17 @@ import type {
   NativePlayerLaunch,
   NativePlayerReport,
   NativePlayerStatus,
+  NativeSubtitleEntry,
   NativeTorrentStats,
 } from "../native_player.ts";
 
 /** Left, top, right and bottom, in pixels of the page. */
 export type KeepClearRect = readonly [number, number, number, number];
 
-/** Comes with its text, or with the address of it. */
-export type AddedSubtitle = { label: string; language?: string | null; content?: string; uri?: string };
+/** With its text it was made for the viewer; with the address of it, it came by itself. */
+export type AddedSubtitle =
+  | { label: string; language?: string | null; content: string; uri?: undefined }
+  | (NativeSubtitleEntry & { content?: undefined });
 
 /** What the application asks of the full-screen player. */
 export type NativePlayerCalls = {
@@ -29,7 +32,7 @@ export type NativePlayerCalls = {
   status: { args: NativePlayerStatus; result: null };
   episodeSteps: { args: { hasPrevious: boolean; hasNext: boolean }; result: null };
   torrentStats: { args: NativeTorrentStats; result: null };
-  /** Adds and selects. */
+  /** Selects what was made for the viewer. Anything else is one more to choose from. */
   addSubtitle: { args: AddedSubtitle; result: null };
   miniLayout: { args: { keepClear: readonly KeepClearRect[]; bottomInset: null }; result: null };
   adShowing: { args: boolean; result: null };

@@ -2,9 +2,12 @@ import { decodeHTML } from "entities/decode";
 
 /** What is meant for other players: a place such as {\an8}, or the time of a word, <00:00:41.500>. */
 const codes = /\{\\[^{}]*\}|<\d[\d:.]*>/g;
+/** How a word is read, which stands above it in print. Its end may be left out at that of the word. */
+const readings = /<rt(?:[.\s][^<>]*)?>.*?(?:<\/rt>|(?=<\/ruby>)|$)/gi;
 
+/** Of one line. */
 export function withoutCueCodes(text: string): string {
-  return text.replace(codes, "");
+  return text.replace(codes, "").replace(readings, "");
 }
 
 /** To be called once the marks have been read: what is decoded may look like one. */

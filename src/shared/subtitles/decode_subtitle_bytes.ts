@@ -1,16 +1,41 @@
 /** Of so many bytes, this share of zeros and more means that every character takes two. */
 const looked = 4096;
 const zeroShare = 1 / 8;
+/** Of the characters that aren't ASCII. In any other encoding nearly all are wrong. */
+const mostWrong = 1 / 10;
 
-/** UTF-16, UTF-8, else Windows-1252. */
-export function decodeSubtitleBytes(bytes: Uint8Array): string {
+/** What was usual before Unicode. */
+const encodings: Readonly<Record<string, string>> = {
+  "windows-874": "th",
+  "windows-1250": "bs cs hr hu pl ro sk sl sq sr",
+  "windows-1251": "be bg mk ru uk",
+  "windows-1253": "el",
+  "windows-1254": "tr",
+  "windows-1255": "he",
+  "windows-1256": "ar fa ur",
+  "windows-1257": "et lt lv",
+  "windows-1258": "vi",
+  "euc-kr": "ko",
+  shift_jis: "ja",
+};
+
+/** UTF-16 or UTF-8, else what is usual for the language, a tag such as "zh-TW"; null when it isn't known. */
+export function decodeSubtitleBytes(bytes: Uint8Array, language: string | null): string {
   const encoding = utf16Of(bytes);
   if (encoding) return new TextDecoder(encoding).decode(bytes.subarray(0, bytes.length & ~1));
-  try {
-    return new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(bytes);
-  } catch {
-    return new TextDecoder("windows-1252").decode(bytes);
-  }
+  const text = new TextDecoder("utf-8", { ignoreBOM: true }).decode(bytes);
+  const wrong = text.match(/\uFFFD/g)?.length ?? 0;
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: ASCII begins with them
+  const others = wrong && text.match(/[^\x00-\x7f]/gu)!.length;
+  return wrong <= others * mostWrong ? text : new TextDecoder(usualEncoding(language)).decode(bytes);
+}
+
+function usualEncoding(tag: string | null): string {
+  if (!tag) return "windows-1252";
+  const { language, script } = new Intl.Locale(tag).maximize();
+  if (language === "zh" || language === "yue") return script === "Hant" ? "big5" : "gbk";
+  if (language === "sr" && tag.includes("Cyrl")) return "windows-1251";
+  return Object.keys(encodings).find((name) => encodings[name]!.split(" ").includes(language)) ?? "windows-1252";
 }
 
 /** By its mark, else by the zeros beside every digit and Latin letter, which no other text has. */

@@ -21,6 +21,7 @@ import {
 import { prepareEngineSwitch } from "./engine_switch.ts";
 import { NoTorrentSpace } from "./no_torrent_space.ts";
 import { readTorrentMetadata } from "./read_metadata.ts";
+import { placeSubtitles } from "./session_subtitles.ts";
 import { torrentMetadata, torrentPeerStats, torrentProgress, torrentSubtitle } from "./status_models.ts";
 import {
   checkStreamOptions,
@@ -323,6 +324,7 @@ export class NativeTorrentEngine {
       copy: target && root !== null ? new SafCopy(target, { root, folderName }, isCurrent) : null,
       outcome: Promise.withResolvers(),
       subtitles: new Map(),
+      video: "",
       files: [],
       address: null,
       place: { position: start.position ?? null, duration: start.duration ?? null },
@@ -352,6 +354,7 @@ export class NativeTorrentEngine {
       const progress = torrentProgress(status, initialBuffer);
       this.#publishPeerStats(torrentPeerStats(status));
       session.copy?.exposeName(status.fileName);
+      session.video ||= status.fileName;
       start.onProgress?.(progress);
       phase = phases[status.state] ?? phase;
       if (status.state !== "ready" || status.streamUrl === "") return;
@@ -419,7 +422,8 @@ export class NativeTorrentEngine {
     signalStream("TorrentSubtitleSignal").listen((message) => {
       const session = sessionOf(message.sessionId);
       if (!session) return;
-      const subtitle = torrentSubtitle(message);
+      const place = placeSubtitles(session.video, session.files).get(message.fileIndex);
+      const subtitle = { ...torrentSubtitle(message), ...place };
       session.subtitles.set(subtitle.fileIndex, subtitle);
       for (const listener of this.#listeners) listener.onSubtitle?.(subtitle);
       if (subtitle.state !== "available" || !subtitle.path) return;

@@ -46,6 +46,8 @@ export function torrentSubtitle(subtitle: FromCore["TorrentSubtitleSignal"]): Ta
     path,
     state: torrentSubtitleStateOf(state),
     progress: toShare(progress),
+    isOfOtherVideo: false,
+    isDefault: false,
   };
 }
 

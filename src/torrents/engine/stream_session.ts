@@ -19,6 +19,8 @@ export interface StreamSession {
   readonly copy: SafCopy | null;
   readonly outcome: PromiseWithResolvers<string>;
   readonly subtitles: Map<number, TarvixTorrentSubtitle>;
+  /** The path of the video that plays; empty until it is known. */
+  video: string;
   /** Empty until they are known. */
   files: readonly TarvixTorrentFile[];
   /** Null until it is ready. */

@@ -1,6 +1,7 @@
 import { mkdir, writeFile } from "node:fs/promises";
 import { basename, extname, join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
+import { languageOfFileName } from "../../../../src/shared/languages/read_language.ts";
 import { errorText } from "../../../../src/shared/log.ts";
 import { aborted } from "../../../aborted.ts";
 import type { TorrentAnswers, TorrentRequests } from "../messages.ts";
@@ -254,7 +255,7 @@ export class StreamSession {
         sessionId: this.#start.sessionId,
         fileIndex: file.index,
         name: basename(file.path),
-        language: languageIn(file.path),
+        language: languageOfFileName(file.path) ?? "",
         format: extname(file.path).slice(1).toLowerCase(),
         path,
         state,
@@ -309,11 +310,6 @@ function chooseFile({ files }: TorrentContents, index: number): TorrentFile {
 function byteAt({ length }: TorrentFile, positionMs: bigint, durationMs: bigint): number {
   if (positionMs <= 0n || durationMs <= positionMs) return 0;
   return Math.floor((length * Number(positionMs)) / Number(durationMs));
-}
-
-/** "es" in "Film.es.srt"; empty when the name doesn't tell. */
-function languageIn(path: string): string {
-  return /[._ -]([a-z]{2,3})\.\w+$/i.exec(path)?.[1]?.toLowerCase() ?? "";
 }
 
 async function stillGoing(afterMs: number, signal: AbortSignal): Promise<boolean> {

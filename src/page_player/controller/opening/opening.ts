@@ -104,7 +104,7 @@ async function open(
 
   if (options.keepSelections) await restoreSelections(state, source);
   else {
-    if (state.configuration.restoreSubtitle) void restoreSubtitleSelection(state, source, state.sourceGeneration);
+    void restoreSubtitleSelection(state, source, state.sourceGeneration);
     await applyQualityPreference(state, source);
   }
 }
@@ -181,6 +181,7 @@ function takeOver(
     state.subtitleSources.value = source.subtitles ?? [];
     state.selectedSubtitleSource.value = null;
     state.subtitleCues.value = [];
+    state.isSubtitleChosen = false;
   }
   state.postEvent("setupDataSource", { dataSource: source });
   state.postControllerEvent("setupDataSource");

@@ -7,7 +7,7 @@ import { errorText, log } from "../../../shared/log.ts";
 import type { VideoController } from "../../engines/video_controller.ts";
 import { erroneousVideoValue } from "../../engines/video_value.ts";
 import type { ControllerState } from "../state/controller_state.ts";
-import { addSubtitleSource, setSubtitlesSource } from "../tracks/subtitle_choice.ts";
+import { addSubtitleSource } from "../tracks/subtitle_choice.ts";
 import { loadOptions } from "./load_options.ts";
 import { clearTorrentProgress, onTorrentMetadata, onTorrentProgress } from "./torrent_events.ts";
 
@@ -27,12 +27,7 @@ export async function loadTorrent(
       log(`Opening completed torrent directly from local storage: ${describeMatch(finished)}`);
       state.torrentPeerStats.value = null;
       clearTorrentProgress(state);
-      const opening = loadCompletedFile(state, source, finished);
-      const preferred = finished.subtitles.find(({ selectedByDefault }) => selectedByDefault);
-      if (preferred && state.selectedSubtitleSource.peek()?.type === "none") {
-        void setSubtitlesSource(state, preferred, { persist: false, initial: true });
-      }
-      return await opening;
+      return await loadCompletedFile(state, source, finished);
     }
     const address =
       joinedStream ??

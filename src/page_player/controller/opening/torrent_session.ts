@@ -14,6 +14,7 @@ import {
 import { hideSnackBar, pick, showSnackBar } from "../../../ui_kit/index.ts";
 import type { ControllerState } from "../state/controller_state.ts";
 import { addSubtitleSource } from "../tracks/subtitle_choice.ts";
+import { chooseSubtitleAgain } from "../tracks/subtitle_restore.ts";
 import { afterSourceOpened } from "./loading.ts";
 import { restoreSelections } from "./selections.ts";
 import { onTorrentDownload, onTorrentPeerStats } from "./torrent_events.ts";
@@ -29,13 +30,13 @@ export function followTorrentSession(state: ControllerState): () => void {
   return stop ?? (() => {});
 }
 
-export function subtitleSourceOfTorrent({
-  label,
-  path,
-  language,
-  format,
-}: TarvixTorrentSubtitle): TarvixSubtitlesSource {
-  return createSubtitlesSource({ type: "file", name: label, urls: [path], language: language || null, codec: format });
+export function subtitleSourceOfTorrent(subtitle: TarvixTorrentSubtitle): TarvixSubtitlesSource {
+  const { label: name, path, language, format: codec, isDefault: selectedByDefault, isOfOtherVideo } = subtitle;
+  const urls = [path];
+  return createSubtitlesSource({
+    ...{ type: "file", name, urls, language: language || null, codec },
+    ...{ selectedByDefault, isOfOtherVideo },
+  });
 }
 
 /** The player lets go of a torrent; one that is being downloaded goes on without it. */
@@ -52,7 +53,8 @@ function onTorrentSubtitle(state: ControllerState, subtitle: TarvixTorrentSubtit
   const source = state.dataSource.peek();
   if (!source || !isTorrent(source) || !isSubtitleReady(subtitle)) return;
   addSubtitleSource(state, subtitleSourceOfTorrent(subtitle));
-  if (!state.hasHostView) return;
+  void chooseSubtitleAgain(state);
+  if (!state.hasHostView || subtitle.isOfOtherVideo) return;
   const text = `${pick("Subtítulo disponible", "Subtitle available")}: ${subtitle.label}`;
   showSnackBar({ text, durationMs: 3000 });
 }

@@ -102,6 +102,8 @@ export class ControllerState {
   /** The choices of the subtitle menu, "none" last. */
   readonly subtitleSources = signal<readonly TarvixSubtitlesSource[]>([]);
   readonly selectedSubtitleSource = signal<TarvixSubtitlesSource | null>(null);
+  /** By the viewer, for this source. */
+  isSubtitleChosen = false;
   readonly subtitleCues = signal<readonly TarvixSubtitle[]>([]);
   segmentLoadRunning = false;
   loadedSegmentAddresses: readonly string[] = [];

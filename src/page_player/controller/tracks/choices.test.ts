@@ -10,7 +10,7 @@ import { createTestState } from "../testing/test_state.ts";
 import { discoverAudioTracks, listAudioTracks, playingAudioTrack, selectAudioTrack } from "./audio_tracks.ts";
 import { addSubtitleSource, selectInitialSubtitle, setSubtitlesSource } from "./subtitle_choice.ts";
 import { chooseSubtitle, listSubtitles, shownSubtitle } from "./subtitle_menu.ts";
-import { restoreSubtitleSelection } from "./subtitle_restore.ts";
+import { chooseSubtitleAgain, restoreSubtitleSelection } from "./subtitle_restore.ts";
 
 let tested: TestPlatform;
 beforeAll(() => setLogSink(null));
@@ -89,6 +89,22 @@ test("a subtitle that the viewer chooses meanwhile stays, even if it is the one 
   await setSubtitlesSource(film.state, film.state.selectedSubtitleSource.value!, { persist: false });
   await restored;
   expect(film.shown()).toBe("Default subtitles");
+});
+
+test("a subtitle that arrives late is chosen, until the viewer chooses, and never that of another video", async () => {
+  await saveLastSubtitleChoice("Show.S01E01.es.srt", "es");
+  const film = open("S01E02");
+  await film.restore();
+  const arrives = async (name: string, more: Partial<TarvixSubtitlesSource> = {}) => {
+    addSubtitleSource(film.state, text(name, more));
+    await chooseSubtitleAgain(film.state);
+    return film.shown();
+  };
+  expect(await arrives("Show.S01E01.es.srt", { isOfOtherVideo: true })).toBe("Default subtitles");
+  expect(await arrives("Show.S01E02.pt.srt")).toBe("Default subtitles");
+  expect(await arrives("Show.S01E02.es.srt")).toBe("Show.S01E02.es.srt");
+  await setSubtitlesSource(film.state, film.state.subtitleSources.value.at(-1)!);
+  expect(await arrives("Show.S01E02.Spanish.srt")).toBe("Default subtitles");
 });
 
 test("the lines of a subtitle show only while it is the chosen one, and each is offered once", async () => {

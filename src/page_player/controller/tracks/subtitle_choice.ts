@@ -38,15 +38,21 @@ export function selectInitialSubtitle(state: ControllerState): void {
   void setSubtitlesSource(state, choice, { initial: true });
 }
 
-/**
- * Shows a subtitle. Tracks inside the medium are drawn by the engine, and those in pieces are loaded as they are needed.
- * `persist`: as the viewer's choice, for this film and others; an `initial` one never is.
- */
+interface SubtitleChoiceOptions {
+  /** For the next time, and for other films; an `initial` one never is. */
+  readonly persist?: boolean;
+  readonly initial?: boolean;
+  /** Not by the viewer, so that a better one may take its place. */
+  readonly isAutomatic?: boolean;
+}
+
+/** Shows a subtitle. Tracks inside the medium are drawn by the engine, and those in pieces are loaded as they are needed. */
 export async function setSubtitlesSource(
   state: ControllerState,
   source: TarvixSubtitlesSource,
-  { persist = true, initial = false }: { readonly persist?: boolean; readonly initial?: boolean } = {},
+  { persist = true, initial = false, isAutomatic = initial }: SubtitleChoiceOptions = {},
 ): Promise<void> {
+  if (!isAutomatic) state.isSubtitleChosen = true;
   const choice = subtitleChoice(state) + 1;
   choices.set(state, choice);
   state.selectedSubtitleSource.value = source;

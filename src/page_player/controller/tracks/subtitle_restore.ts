@@ -14,23 +14,35 @@ const lastChoiceScheduleMs = scheduleMs.slice(0, 4);
 /** Of those on offer. `isLastTry`: no more will come. */
 type Choose = (offered: readonly TarvixSubtitlesSource[], isLastTry: boolean) => TarvixSubtitlesSource | undefined;
 
+/** Chooses anew for the film that is open, as long as the viewer hasn't. */
+const choosers = new WeakMap<ControllerState, () => Promise<unknown>>();
+
 /**
- * Shows what the viewer chose for this film, else what answers the last choice for any film. Ends without effect when
- * another source is opened or the viewer chooses meanwhile. Never fails.
+ * Shows what the viewer chose for this film, else what answers the last choice for any film, else the one meant to show.
+ * Ends without effect when another source is opened or the viewer chooses meanwhile. Never fails.
  */
 export async function restoreSubtitleSelection(
   state: ControllerState,
   source: TarvixDataSource,
   generation: number,
 ): Promise<void> {
-  const isWanted = wantedUntilNextChoice(state, source, generation);
+  const isWanted = () => state.isCurrent(generation) && state.dataSource.peek() === source && !state.isSubtitleChosen;
   try {
-    const remembered = await RememberedSubtitle.of(source);
-    const schedule = remembered.isOfFilm ? scheduleMs : lastChoiceScheduleMs;
-    await restore(state, (offered, isLastTry) => remembered.find(offered, isLastTry), isWanted, schedule);
+    const remembered = state.configuration.restoreSubtitle ? await RememberedSubtitle.of(source) : null;
+    const isOfFilm = remembered?.isOfFilm ?? false;
+    const choose: Choose = (offered, isLastTry) =>
+      remembered?.find(offered, isLastTry) ??
+      (isOfFilm && !isLastTry ? undefined : offered.find(({ selectedByDefault }) => selectedByDefault));
+    choosers.set(state, () => restore(state, choose, isWanted, [0]));
+    await restore(state, choose, isWanted, isOfFilm ? scheduleMs : lastChoiceScheduleMs, !isOfFilm);
   } catch (error) {
     log(`Unable to read persistent subtitle selection: ${errorText(error)}`);
   }
+}
+
+/** When another subtitle has arrived. Never fails. */
+export async function chooseSubtitleAgain(state: ControllerState): Promise<void> {
+  await choosers.get(state)?.();
 }
 
 /** For an engine that opens the film again. False: the track wasn't found. */
@@ -40,20 +52,20 @@ export function restoreEmbeddedSubtitleTrack(
   wanted: TarvixSubtitlesSource,
   generation: number,
 ): Promise<boolean> {
-  const choose: Choose = (offered) => closestSubtitle(offered.filter(isTrack), knownTrackOf(wanted));
-  return restore(state, choose, wantedUntilNextChoice(state, source, generation), scheduleMs);
-}
-
-function wantedUntilNextChoice(state: ControllerState, source: TarvixDataSource, generation: number): () => boolean {
   const choice = subtitleChoice(state);
-  return () => state.isCurrent(generation) && state.dataSource.peek() === source && choice === subtitleChoice(state);
+  const isWanted = () =>
+    state.isCurrent(generation) && state.dataSource.peek() === source && choice === subtitleChoice(state);
+  const choose: Choose = (offered) => closestSubtitle(offered.filter(isTrack), knownTrackOf(wanted));
+  return restore(state, choose, isWanted, scheduleMs);
 }
 
+/** `waitsForTracks`: one inside the medium may be a better choice than what is there before the engine has found any. */
 async function restore(
   state: ControllerState,
   choose: Choose,
   isWanted: () => boolean,
   schedule: readonly number[],
+  waitsForTracks = false,
 ): Promise<boolean> {
   let triesLeft = schedule.length;
   for await (const _ of attempts(schedule)) {
@@ -67,14 +79,21 @@ async function restore(
       if (!chosen) continue;
       // In place of those that the engine reported before
       if (tracks.length > 0) state.subtitleSources.value = insertBeforeNone(others, tracks);
-      await show(state, chosen, isWanted);
-      log(`Restored subtitle selection: ${chosen.name}`);
-      return true;
+      if (!isShown(state, chosen)) {
+        await show(state, chosen, isWanted);
+        log(`Restored subtitle selection: ${chosen.name}`);
+      }
+      if (tracks.length > 0 || !waitsForTracks) return true;
     } catch (error) {
       log(`Subtitle restoration attempt failed: ${errorText(error)}`);
     }
   }
   return false;
+}
+
+function isShown(state: ControllerState, chosen: TarvixSubtitlesSource): boolean {
+  const shown = state.selectedSubtitleSource.peek();
+  return isTrack(chosen) ? shown?.nativeTrackIndex === chosen.nativeTrackIndex : shown === chosen;
 }
 
 /** Without an answer of the engine, what came with the film can still be shown. */
@@ -96,7 +115,7 @@ async function show(state: ControllerState, chosen: TarvixSubtitlesSource, isWan
   await state.videoController
     .peek()
     ?.setNativeSubtitleTrack(nativeTrackIndex === null ? "" : name, nativeTrackIndex ?? -1);
-  if (isWanted()) await setSubtitlesSource(state, source, { persist: false });
+  if (isWanted()) await setSubtitlesSource(state, source, { persist: false, isAutomatic: true });
 }
 
 function isTrack({ nativeTrackIndex }: TarvixSubtitlesSource): boolean {

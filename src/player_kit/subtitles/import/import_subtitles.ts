@@ -22,11 +22,15 @@ const browserHeaders = {
 };
 
 /** At least one. Like the others here, fails with an error whose message the viewer can read. */
-export async function readSubtitleFileBytes(bytes: Uint8Array, name: string): Promise<readonly SubtitleFileEntry[]> {
+export async function readSubtitleFileBytes(
+  bytes: Uint8Array,
+  name: string,
+  language: string | null = null,
+): Promise<readonly SubtitleFileEntry[]> {
   try {
     if (bytes.length === 0) throw new SubtitleFileError("empty");
     if (bytes.length > largestDownload) throw new SubtitleFileError("fileTooLarge");
-    return await platform().background.unpackSubtitles(name, bytes);
+    return await platform().background.unpackSubtitles(name, bytes, language);
   } catch (error) {
     throw importError(error);
   }

@@ -14,9 +14,32 @@ export function likeWhichStem(stem: string, stems: ReadonlySet<string>): string 
   return null;
 }
 
-/** Like which of these videos a subtitle is named. It may have a mere number for a name, in a folder named like its video. */
+/**
+ * Like which of these videos a subtitle is named. It may have a mere number for a name, in a folder named like its video,
+ * or nothing in common with it but the episode, as "Show 1x02.srt" with "Show.S01E02.1080p.mkv".
+ */
 export function namedLike(name: string, stems: ReadonlySet<string>): string | null {
   const folders = name.split("/").slice(0, -1).reverse();
   const stemsOfName = [fileStem(name), ...folders.map((folder) => folder.toLowerCase())];
-  return stemsOfName.map((stem) => likeWhichStem(stem, stems)).find((stem) => stem !== null) ?? null;
+  const like = stemsOfName.map((stem) => likeWhichStem(stem, stems)).find((stem) => stem !== null);
+  if (like !== undefined) return like;
+  const episode = stemsOfName.map(episodeOf).find((found) => found !== null);
+  return (episode && episodesOf(stems).get(episode)) ?? null;
+}
+
+/** "1x2" for the names of a second episode, such as "Show.S01E02"; null for any other. */
+function episodeOf(stem: string): string | null {
+  const found = /(?<![a-z0-9])(?:s(\d{1,2})[ ._-]?e|(\d{1,2})x)(\d{1,3})(?!\d)/i.exec(stem);
+  return found && `${Number(found[1] ?? found[2])}x${Number(found[3])}`;
+}
+
+const knownEpisodes = new WeakMap<ReadonlySet<string>, ReadonlyMap<string, string>>();
+
+/** A folder may hold thousands of videos, and as many subtitles that ask for theirs. */
+function episodesOf(stems: ReadonlySet<string>): ReadonlyMap<string, string> {
+  const known = knownEpisodes.get(stems);
+  if (known) return known;
+  const episodes = new Map([...stems].map((stem) => [episodeOf(stem) ?? "", stem]));
+  knownEpisodes.set(stems, episodes);
+  return episodes;
 }

@@ -4,16 +4,17 @@ const anyExtension = new RegExp(`\\.(${subtitleExtensions.join("|")})$`, "i");
 
 /** In bytes; longer files are no subtitles. */
 export const largestSubtitle = 10 * 1024 * 1024;
+/** In bytes, of those that come together. */
+export const mostSubtitles = 64 * 1024 * 1024;
 
-/** Also of an address with a query. */
+/** Of a name or path. An address is to be given without its query. */
 export function isSubtitleFileName(name: string): boolean {
-  return subtitleExtensions.includes(subtitleFileExtension(name));
+  return anyExtension.test(name);
 }
 
 /** In lower case, without the dot; "" when there is none. */
 export function subtitleFileExtension(name: string): string {
-  const path = name.toLowerCase().split(/[?#]/)[0]!;
-  return path.includes(".") ? path.slice(path.lastIndexOf(".") + 1) : "";
+  return /(?<=\.)[^.\\/]*$/.exec(name)?.[0].toLowerCase() ?? "";
 }
 
 /** "Film.en" for "Film.en.srt"; the name of any other file stays as it is. */

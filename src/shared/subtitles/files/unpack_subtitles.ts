@@ -1,9 +1,16 @@
 import { Inflate } from "fflate";
 import { compareNames } from "../../compare_names.ts";
+import { languageOfFileName } from "../../languages/read_language.ts";
 import { readZipEntries, type ZipEntry } from "../../zip/zip_entries.ts";
 import { decodeSubtitleBytes } from "../decode_subtitle_bytes.ts";
 import { SubtitleFileError } from "./subtitle_file_error.ts";
-import { fileBaseName, isSubtitleFileName, largestSubtitle, subtitleFileExtension } from "./subtitle_file_names.ts";
+import {
+  fileBaseName,
+  isSubtitleFileName,
+  largestSubtitle,
+  mostSubtitles,
+  subtitleFileExtension,
+} from "./subtitle_file_names.ts";
 
 export interface SubtitleFileEntry {
   /** In an archive with the folders before it. */
@@ -11,17 +18,22 @@ export interface SubtitleFileEntry {
   readonly text: string;
 }
 
-/** In bytes. */
-const largestContent = 64 * 1024 * 1024;
 const mostEntries = 512;
 /** A piece this long becomes at most 16 MiB. */
 const pieceLength = 16 * 1024;
 
-/** The subtitles in a file that somebody picked or downloaded; an archive may hold several. */
-export function unpackSubtitleFile(name: string, bytes: Uint8Array): SubtitleFileEntry[] {
-  if (isZipFile(name, bytes)) return unpackSubtitleZip(bytes);
+/**
+ * The subtitles in a file that somebody picked or downloaded; an archive may hold several. `language`: what is known of it
+ * besides the names.
+ */
+export function unpackSubtitleFile(
+  name: string,
+  bytes: Uint8Array,
+  language: string | null = null,
+): SubtitleFileEntry[] {
+  if (isZipFile(name, bytes)) return unpackSubtitleZip(bytes, language ?? languageOfFileName(name));
   const fileName = fileBaseName(name, "Subtitles.srt");
-  const text = decodeSubtitleBytes(bytes);
+  const text = decodeSubtitleBytes(bytes, language ?? languageOfFileName(name));
   const isNamed = isSubtitleFileName(fileName);
   if (!isNamed && !looksLikeSubtitleText(text)) throw new SubtitleFileError("unsupported");
   if (bytes.length > largestSubtitle) throw new SubtitleFileError("subtitleTooLarge");
@@ -30,18 +42,20 @@ export function unpackSubtitleFile(name: string, bytes: Uint8Array): SubtitleFil
 }
 
 /** In the order of their names. */
-function unpackSubtitleZip(bytes: Uint8Array): SubtitleFileEntry[] {
+function unpackSubtitleZip(bytes: Uint8Array, language: string | null): SubtitleFileEntry[] {
   const found: SubtitleFileEntry[] = [];
   let [promised, unpacked] = [0, 0];
   for (const entry of listEntries(bytes)) {
     if (entry.isFolder) continue;
     promised += entry.size;
-    if (promised > largestContent) throw new SubtitleFileError("expandsTooFar");
+    if (promised > mostSubtitles) throw new SubtitleFileError("expandsTooFar");
     if (!isSubtitleFileName(entry.path) || entry.size === 0 || entry.size > largestSubtitle) continue;
     const { content, length } = unpack(entry);
     unpacked += length;
-    if (unpacked > largestContent) throw new SubtitleFileError("expandsTooFar");
-    if (content?.length) found.push({ name: cleanPath(entry.path), text: decodeSubtitleBytes(content) });
+    if (unpacked > mostSubtitles) throw new SubtitleFileError("expandsTooFar");
+    if (!content?.length) continue;
+    const name = cleanPath(entry.path);
+    found.push({ name, text: decodeSubtitleBytes(content, languageOfFileName(name) ?? language) });
   }
   if (found.length === 0) throw new SubtitleFileError("nothingInZip");
   return found.sort((a, b) => compareNames(a.name, b.name));
