@@ -72,7 +72,9 @@ test("a film plays from a magnet link, with its subtitles, and again from the ca
   await page.stopStream();
   await expect(fetch(url).then(({ status }) => status)).resolves.toBe(404);
   seeder.close();
-  const again = await page.stream(films.path);
+  page.client.answers.length = 0;
+  const again = await page.stream(films.path, { discoverExternalSubtitles: true });
+  await page.next("TorrentSubtitleSignal", ({ state }) => state === "available");
   expect(Buffer.from(await (await fetch(again)).arrayBuffer()).equals(film)).toBe(true);
 });
 
@@ -95,11 +97,18 @@ test("the cache keeps to its limit while everything plays, and goes when asked",
 
 test("a stream with its whole copy and a download share one file", async () => {
   const completeDir = join(folder, "downloads");
-  await page.stream(films.path, { completeDownload: true, completeDir, initialBuffer: 1n });
+  await page.stream(films.path, {
+    completeDownload: true,
+    completeDir,
+    initialBuffer: 1n,
+    discoverExternalSubtitles: true,
+  });
   const paths = await page.download(films.magnet, [0, 2]);
   const names = ["a film.mp4", "c film.mkv"];
   expect(paths).toEqual(names.map((name) => join(completeDir, "Films", name)));
-  expect((await readdir(join(completeDir, "Films"))).sort()).toEqual(names);
+  await page.next("TorrentSubtitleSignal", ({ state }) => state === "available");
+  const withSubtitle = [names[0], "b film.es.srt", names[1]];
+  expect((await readdir(join(completeDir, "Films"))).sort()).toEqual(withSubtitle);
   const contents = await Promise.all(paths.map((path) => readFile(path)));
   expect([contents[0]!.equals(film), contents[1]!.equals(second)]).toEqual([true, true]);
   await page.next("TorrentDownloadStatusSignal", ({ id, state }) => id === 1 && state === "complete");

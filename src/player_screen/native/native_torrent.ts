@@ -78,6 +78,8 @@ export class NativeTorrent {
       onDownloadStatus: (status) => this.#tellFault(status),
     });
     this.#stopListening = stop ?? this.#stopListening;
+    // While the player opened, some may have come that it wasn't opened with
+    for (const subtitle of torrentStreams()?.torrentSubtitles() ?? []) this.#offerSubtitle(subtitle);
   }
 
   /** The torrent engine takes another one, or nobody listens any more. */

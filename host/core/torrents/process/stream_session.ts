@@ -1,5 +1,5 @@
-import { mkdir, writeFile } from "node:fs/promises";
-import { basename, extname, join } from "node:path";
+import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { basename, dirname, extname, join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { languageOfFileName } from "../../../../src/shared/languages/read_language.ts";
 import { errorText } from "../../../../src/shared/log.ts";
@@ -248,6 +248,16 @@ export class StreamSession {
     await Promise.all(found.map((file) => this.#fetchSubtitle(contents, file)));
   }
 
+  /** The whole copy is watched later, without the torrent. */
+  async #putBesideCopy(file: TorrentFile, text: Buffer): Promise<void> {
+    const { completeDownload, completeDir } = this.#start;
+    if (!completeDownload || completeDir === "") return;
+    const path = join(completeDir, file.path);
+    await mkdir(dirname(path), { recursive: true });
+    // A download of its own may have been there first
+    await writeFile(path, text, { flag: "wx" }).catch(() => {});
+  }
+
   async #fetchSubtitle(contents: TorrentContents, file: TorrentFile): Promise<void> {
     const { signal } = this.#ended;
     const report = (state: string, progress: number, path = "") =>
@@ -263,6 +273,13 @@ export class StreamSession {
       });
     const shared = this.#shared!;
     const folder = this.#cache.subtitleFolder(file.index);
+    const path = join(folder, basename(file.path));
+    report("downloading", 0);
+    const kept = await readFile(path).catch(() => null);
+    if (kept?.length === file.length) {
+      await this.#putBesideCopy(file, kept).catch(() => {});
+      return report("available", 1, path);
+    }
     const owner = {};
     const pieces = piecesOf(contents, file);
     // Where they stay until the file is written.
@@ -271,7 +288,6 @@ export class StreamSession {
       takes: (index: number) => index >= pieces.from && index <= pieces.to,
       fail: () => {},
     };
-    report("downloading", 0);
     try {
       await shared.addShelf(shelf);
       shared.fetching.want(owner, [{ ...pieces, priority: 2 }]);
@@ -281,8 +297,9 @@ export class StreamSession {
         const { inPiece, length } = partOfPiece(contents, file, index);
         parts.push(await shared.store.read(index, inPiece, length));
       }
-      const path = join(folder, basename(file.path));
-      await writeFile(path, Buffer.concat(parts));
+      const text = Buffer.concat(parts);
+      await writeFile(path, text);
+      await this.#putBesideCopy(file, text);
       report("available", 1, path);
     } catch {
       if (!signal.aborted) report("failed", 0);
