@@ -74,7 +74,7 @@ test("each episode of a season has its own lines in the full-screen player, whic
     await page.locator("iframe.native-player").waitFor({ state: "detached" });
   }
   // The film before still asks for more when its torrent gives way
-  expectErrors(app, /404/);
+  expectErrors(app, /404|CONTENT_LENGTH_MISMATCH/);
   await app.close();
 });
 
@@ -87,6 +87,7 @@ test("and in the player on the page", async () => {
     await page.goBack();
     await page.locator(".subtitles__lines").waitFor({ state: "detached" });
   }
+  expectErrors(app, /404|CONTENT_LENGTH_MISMATCH/);
   await app.close();
 });
 

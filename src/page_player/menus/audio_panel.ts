@@ -1,7 +1,7 @@
 import type { Choice } from "../../player_kit/controls/panels/choices.tsx";
 import { showChoicePanel } from "../../player_kit/controls/panels/show_side_panel.tsx";
 import type { ManifestAudioTrack } from "../../player_kit/sources/film_tracks.ts";
-import { trackNames } from "../../player_kit/tracks/language_names.ts";
+import { numberAlike, trackNames } from "../../player_kit/tracks/language_names.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { TarvixController } from "../controller/tarvix_controller.ts";
 import { playingAudioTrack } from "../controller/tracks/audio_tracks.ts";
@@ -13,7 +13,7 @@ export async function showAudioPanel(controller: TarvixController): Promise<void
   await showChoicePanel(controller, audioText, () => {
     const playing = playingAudioTrack(tracks, selectedAudioTrack.value);
     const choices = tracks.map((track) => audioChoice(controller, track, track === playing));
-    return choices.length > 0 ? choices : [{ label: defaultText, isChosen: true, choose() {} }];
+    return choices.length > 0 ? numberAlike(choices) : [{ label: defaultText, isChosen: true, choose() {} }];
   });
 }
 

@@ -20,8 +20,23 @@ export function trackNames(label: string | null, language: string | null) {
   const added = bracket && languageTag(bracket.content);
   const name = (added ? bracket.before : label) ?? "";
   const tag = languageOfTrack(added ?? language, name);
-  const detail = isSubtitleFileName(name) ? name : splitLabel(name, tag).rest;
+  const rest = isSubtitleFileName(name) ? name : splitLabel(name, tag).rest;
+  // Given to those without a name of their own
+  const detail = tag && /^(audio|subtítulo|subtitle) \d+$/i.test(rest) ? "" : rest;
   return { name: languageName(tag), detail: detail || null };
+}
+
+/** Tracks of which nothing different is known are numbered. */
+export function numberAlike<T extends { readonly label: string; readonly detail?: string | null }>(
+  choices: readonly T[],
+): T[] {
+  const counts = new Map<string, number>();
+  return choices.map((choice) => {
+    const text = `${choice.label}\n${choice.detail ?? ""}`;
+    const count = (counts.get(text) ?? 0) + 1;
+    counts.set(text, count);
+    return count === 1 ? choice : { ...choice, label: `${choice.label} ${count}` };
+  });
 }
 
 interface SubtitleTrackNames {

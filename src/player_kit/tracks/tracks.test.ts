@@ -140,6 +140,7 @@ test.each([
   [null, "pt-BR", "Portuguese (Brazil)"],
   ["繁體", "chi", "Chinese (Traditional)"],
   ["Show.S01E02.es.srt", null, "Spanish · Show.S01E02.es.srt"],
+  ["Subtitle 3 - [Portuguese (Brazil)]", "pt-BR", "Portuguese (Brazil)"],
   ["Signs", null, "Signs"],
 ])("the subtitle %s (%s) is listed as %s", (label, language, listed) => {
   expect(subtitleTrackLabel({ label, language, forced: false })).toBe(listed);

@@ -1,5 +1,5 @@
 import { Choices } from "../../../player_kit/controls/panels/choices.tsx";
-import { trackNames } from "../../../player_kit/tracks/language_names.ts";
+import { numberAlike, trackNames } from "../../../player_kit/tracks/language_names.ts";
 import { type VideoScale, videoScales } from "../../../shared/video_scale.ts";
 import { pick } from "../../../ui_kit/index.ts";
 import { speeds } from "../../playback/native_playback.ts";
@@ -79,7 +79,7 @@ export function AudioPanel() {
       choose: () => player.audio.choose(index),
     };
   });
-  return <Choices choices={choices} />;
+  return <Choices choices={numberAlike(choices)} />;
 }
 
 function automatic(): string {

@@ -1,6 +1,7 @@
 import { IconButton } from "../../../player_kit/controls/icon_button.tsx";
 import { Choices } from "../../../player_kit/controls/panels/choices.tsx";
 import { formatSubtitleDelay, SubtitleColors } from "../../../player_kit/controls/panels/subtitle_look.tsx";
+import { numberAlike } from "../../../player_kit/tracks/language_names.ts";
 import { AddIcon, pick, RemoveIcon, TranslateIcon, TuneIcon } from "../../../ui_kit/index.ts";
 import { usePlayer } from "../player_context.ts";
 
@@ -20,11 +21,13 @@ export function SubtitlesPanel() {
   return (
     <>
       <Choices
-        choices={[null, ...subtitles.tracks].map((track) => ({
-          label: track?.label ?? pick("Ninguno", "None"),
-          isChosen: isSame(track),
-          choose: () => void choose(track),
-        }))}
+        choices={numberAlike(
+          [null, ...subtitles.tracks].map((track) => ({
+            label: track?.label ?? pick("Ninguno", "None"),
+            isChosen: isSame(track),
+            choose: () => void choose(track),
+          })),
+        )}
       />
       <div class="panel__more">
         <button type="button" class="plain-button" onClick={() => bars.openInside("subtitleStyle")}>

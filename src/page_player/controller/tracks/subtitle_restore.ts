@@ -34,7 +34,7 @@ export async function restoreSubtitleSelection(
       remembered?.find(offered, isLastTry) ??
       (isOfFilm && !isLastTry ? undefined : offered.find(({ selectedByDefault }) => selectedByDefault));
     choosers.set(state, () => restore(state, choose, isWanted, [0]));
-    await restore(state, choose, isWanted, isOfFilm ? scheduleMs : lastChoiceScheduleMs, !isOfFilm);
+    await restore(state, choose, isWanted, isOfFilm ? scheduleMs : lastChoiceScheduleMs, { waitsForTracks: !isOfFilm });
   } catch (error) {
     log(`Unable to read persistent subtitle selection: ${errorText(error)}`);
   }
@@ -56,16 +56,22 @@ export function restoreEmbeddedSubtitleTrack(
   const isWanted = () =>
     state.isCurrent(generation) && state.dataSource.peek() === source && choice === subtitleChoice(state);
   const choose: Choose = (offered) => closestSubtitle(offered.filter(isTrack), knownTrackOf(wanted));
-  return restore(state, choose, isWanted, scheduleMs);
+  return restore(state, choose, isWanted, scheduleMs, { isNewEngine: true });
 }
 
-/** `waitsForTracks`: one inside the medium may be a better choice than what is there before the engine has found any. */
+interface RestoreOptions {
+  /** One inside the medium may be a better choice than what is there before the engine has found any. */
+  readonly waitsForTracks?: boolean;
+  /** It doesn't know yet what shows. */
+  readonly isNewEngine?: boolean;
+}
+
 async function restore(
   state: ControllerState,
   choose: Choose,
   isWanted: () => boolean,
   schedule: readonly number[],
-  waitsForTracks = false,
+  { waitsForTracks = false, isNewEngine = false }: RestoreOptions = {},
 ): Promise<boolean> {
   let triesLeft = schedule.length;
   for await (const _ of attempts(schedule)) {
@@ -79,7 +85,7 @@ async function restore(
       if (!chosen) continue;
       // In place of those that the engine reported before
       if (tracks.length > 0) state.subtitleSources.value = insertBeforeNone(others, tracks);
-      if (!isShown(state, chosen)) {
+      if (isNewEngine || !isShown(state, chosen)) {
         await show(state, chosen, isWanted);
         log(`Restored subtitle selection: ${chosen.name}`);
       }

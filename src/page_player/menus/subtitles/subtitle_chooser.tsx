@@ -3,7 +3,7 @@ import { type Choice, Choices } from "../../../player_kit/controls/panels/choice
 import { showSidePanel } from "../../../player_kit/controls/panels/show_side_panel.tsx";
 import type { TarvixSubtitlesSource } from "../../../player_kit/sources/subtitle_source.ts";
 import { formatOfName, isTranslatableSource } from "../../../player_kit/subtitles/source_text.ts";
-import { subtitleTrackLabel } from "../../../player_kit/tracks/language_names.ts";
+import { numberAlike, subtitleTrackLabel } from "../../../player_kit/tracks/language_names.ts";
 import {
   ExpandIcon,
   FolderOpenIcon,
@@ -64,23 +64,25 @@ function SubtitleChooser({ controller, panel, offered }: SubtitleChooserProps) {
       <div class="subtitle-chooser__list">
         <TorrentSubtitles />
         <Choices
-          choices={offered.map(
-            (source): Choice => ({
-              icon: source.type === "none" ? SubtitlesOffIcon : SubtitlesIcon,
-              label: subtitleLabel(controller, source),
-              badge: formatOfName(source.name ?? "")?.toUpperCase(),
-              isChosen: source === shown,
-              choose: leave(async () => {
-                if (!(await controller.chooseSubtitle(source))) tellNoLines(controller);
+          choices={numberAlike(
+            offered.map(
+              (source): Choice => ({
+                icon: source.type === "none" ? SubtitlesOffIcon : SubtitlesIcon,
+                label: subtitleLabel(controller, source),
+                badge: formatOfName(source.name ?? "")?.toUpperCase(),
+                isChosen: source === shown,
+                choose: leave(async () => {
+                  if (!(await controller.chooseSubtitle(source))) tellNoLines(controller);
+                }),
+                action: isTranslatableSource(source)
+                  ? {
+                      icon: TranslateIcon,
+                      label: pick("Traducir", "Translate"),
+                      run: leave(() => translateSubtitleSource(controller, source)),
+                    }
+                  : undefined,
               }),
-              action: isTranslatableSource(source)
-                ? {
-                    icon: TranslateIcon,
-                    label: pick("Traducir", "Translate"),
-                    run: leave(() => translateSubtitleSource(controller, source)),
-                  }
-                : undefined,
-            }),
+            ),
           )}
         />
       </div>
