@@ -2,8 +2,8 @@ import type { CastSubtitleTrack } from "../../cast/models/cast_media_request.ts"
 import type { InfoMedia } from "../../content_engine/options/info_media.ts";
 import { fileAddress } from "../../shared/file_address.ts";
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
-import { languageOfTrack } from "../../shared/languages/read_language.ts";
 import { subtitleFileExtension, subtitleMimeTypeFor } from "../../shared/subtitles/files/subtitle_file_names.ts";
+import { languageOfTrack } from "../../shared/subtitles/language_of_track.ts";
 import type { TarvixTorrentSubtitle } from "../../shared/torrent_status.ts";
 import { webAddress } from "../../shared/web_address.ts";
 import { pick } from "../../ui_kit/index.ts";

@@ -4,12 +4,12 @@ import { downloadSubtitleFile, readSubtitleFileBytes } from "../../player_kit/su
 import { readSubtitleFile } from "../../player_kit/subtitles/read_subtitle_file.ts";
 import { translationLanguageNames } from "../../player_kit/subtitles/translation/translation_languages.ts";
 import { fileAddress } from "../../shared/file_address.ts";
-import { languageOfTrack } from "../../shared/languages/read_language.ts";
 import {
   isSubtitleFileName,
   subtitleFileExtension,
   subtitleMimeTypeFor,
 } from "../../shared/subtitles/files/subtitle_file_names.ts";
+import { languageOfTrack } from "../../shared/subtitles/language_of_track.ts";
 import { webAddress } from "../../shared/web_address.ts";
 
 /** A subtitle that can be chosen for the receiver. */

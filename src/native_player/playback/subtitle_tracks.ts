@@ -5,8 +5,8 @@ import { parseEmbeddedSubtitleTracks, sourceFromEmbeddedTrack } from "../../play
 import { subtitleTrackLabel } from "../../player_kit/tracks/language_names.ts";
 import { RememberedSubtitle, rememberSubtitle } from "../../player_kit/tracks/remembered_subtitle.ts";
 import type { AddedSubtitle } from "../../shared/channels/native_player.ts";
-import { languageOfTrack } from "../../shared/languages/read_language.ts";
 import type { NativePlayerLaunch, NativeSubtitleEntry } from "../../shared/native_player.ts";
+import { languageOfTrack } from "../../shared/subtitles/language_of_track.ts";
 import { parseSubtitles } from "../../shared/subtitles/parse_subtitles.ts";
 import { type SubtitleStyle, standardStyle } from "../../ui_kit/index.ts";
 import type { Playback } from "./native_playback.ts";

@@ -1,7 +1,8 @@
 import { platform } from "../../platform/index.ts";
 import { pathOfFileAddress } from "../../shared/file_address.ts";
-import { languageOfFileName, languageOfTrack } from "../../shared/languages/read_language.ts";
+import { languageOfFileName } from "../../shared/languages/read_language.ts";
 import { decodeSubtitleBytes } from "../../shared/subtitles/decode_subtitle_bytes.ts";
+import { languageOfTrack } from "../../shared/subtitles/language_of_track.ts";
 import { webAddress } from "../../shared/web_address.ts";
 import type { TarvixSubtitlesSource } from "../sources/subtitle_source.ts";
 import { downloadSubtitle, largestDownload } from "./download_subtitle.ts";

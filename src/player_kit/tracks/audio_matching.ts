@@ -1,7 +1,7 @@
 import type { AudioTrackMap } from "../../shared/channels/player.ts";
-import { languageOfTrack } from "../../shared/languages/read_language.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { RememberedSource } from "../../shared/native_player.ts";
+import { languageOfTrack } from "../../shared/subtitles/language_of_track.ts";
 import { saveAudioSelection } from "../memory/audio_selection.ts";
 import type { ManifestAudioTrack } from "../sources/film_tracks.ts";
 import { normaliseLanguage } from "./languages.ts";

@@ -1,4 +1,5 @@
-import { compareSpeech, isSameLanguage, languageOfTrack, languageTag } from "../../shared/languages/read_language.ts";
+import { compareSpeech, isSameLanguage, languageTag } from "../../shared/languages/read_language.ts";
+import { languageOfTrack } from "../../shared/subtitles/language_of_track.ts";
 import { labelForMatch } from "../sources/episode_names.ts";
 import { kindOfTrack } from "./track_kinds.ts";
 import { bracketOf } from "./track_labels.ts";

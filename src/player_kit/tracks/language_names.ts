@@ -1,5 +1,6 @@
-import { languageOfTrack, languageTag, splitLabel } from "../../shared/languages/read_language.ts";
+import { languageTag, splitLabel } from "../../shared/languages/read_language.ts";
 import { isSubtitleFileName } from "../../shared/subtitles/files/subtitle_file_names.ts";
+import { languageOfTrack } from "../../shared/subtitles/language_of_track.ts";
 import { appStrings, pick } from "../../ui_kit/index.ts";
 import { bracketOf, isMarkedForced, withoutForcedMark } from "./track_labels.ts";
 

@@ -1,4 +1,3 @@
-import { isSubtitleFileName, withoutSubtitleExtension } from "../subtitles/files/subtitle_file_names.ts";
 import { plainWords, tagOfCode, tagOfUsualCode, tagOfWords } from "./language_words.ts";
 
 interface Word {
@@ -30,14 +29,6 @@ export function languageTag(text: string | null): string | null {
   );
 }
 
-/** As exactly as its tag and its name tell together; null when neither does. The name may be that of a file. */
-export function languageOfTrack(tag: string | null, name: string | null): string | null {
-  const known = languageTag(tag);
-  const isFile = isSubtitleFileName(name ?? "");
-  const named = isFile ? languageOfFileName(name!) : splitLabel(name ?? "", known).language;
-  return known === null || (named && isOpen(known) && isSameLanguage(known, named)) ? named : known;
-}
-
 /**
  * The language in the label of a track, and what it says besides: "SDH" for "English (SDH)". `known`: the language that
  * the track has for certain, of which the label may name the country.
@@ -61,7 +52,10 @@ export function splitLabel(
 
 /** By its last words, as the others may belong to a title: "pt-BR" for "Film.2020.pt-BR.forced.srt". */
 export function languageOfFileName(path: string): string | null {
-  const names = withoutSubtitleExtension(path).split(/[\\/]/).reverse();
+  const names = path
+    .replace(/\.[^.\\/]*$/, "")
+    .split(/[\\/]/)
+    .reverse();
   return names.map(languageAtEnd).find((tag) => tag !== null) ?? null;
 }
 
@@ -115,7 +109,7 @@ function speechOf(tag: string): string | null {
 }
 
 /** Without a country or a script. */
-function isOpen(tag: string): boolean {
+export function isOpen(tag: string): boolean {
   return !tag.includes("-");
 }
 

@@ -325,6 +325,7 @@ export class NativeTorrentEngine {
       outcome: Promise.withResolvers(),
       subtitles: new Map(),
       video: "",
+      subtitlePlaces: null,
       files: [],
       address: null,
       place: { position: start.position ?? null, duration: start.duration ?? null },
@@ -422,7 +423,8 @@ export class NativeTorrentEngine {
     signalStream("TorrentSubtitleSignal").listen((message) => {
       const session = sessionOf(message.sessionId);
       if (!session) return;
-      const place = placeSubtitles(session.video, session.files).get(message.fileIndex);
+      session.subtitlePlaces ??= placeSubtitles(session.video, session.files);
+      const place = session.subtitlePlaces.get(message.fileIndex);
       const subtitle = { ...torrentSubtitle(message), ...place };
       session.subtitles.set(subtitle.fileIndex, subtitle);
       for (const listener of this.#listeners) listener.onSubtitle?.(subtitle);

@@ -3,7 +3,7 @@ import { isSubtitleFileName } from "../../shared/subtitles/files/subtitle_file_n
 import { ownersOfSubtitles } from "../../shared/subtitles/files/subtitle_owners.ts";
 import { fileNameOfPath, type TarvixTorrentFile, type TarvixTorrentSubtitle } from "../../shared/torrent_status.ts";
 
-type SubtitlePlace = Pick<TarvixTorrentSubtitle, "label" | "isOfOtherVideo" | "isDefault">;
+export type SubtitlePlace = Pick<TarvixTorrentSubtitle, "label" | "isOfOtherVideo" | "isDefault">;
 
 /** How the subtitles of a torrent stand to the video that plays, by their index. Both are named by their whole paths. */
 export function placeSubtitles(video: string, files: readonly TarvixTorrentFile[]): ReadonlyMap<number, SubtitlePlace> {
@@ -14,14 +14,15 @@ export function placeSubtitles(video: string, files: readonly TarvixTorrentFile[
   const found = files.filter(({ name, isSubtitle }) => isSubtitle && isSubtitleFileName(name));
   const candidates = found.filter(({ name }) => owners.get(name) !== "otherVideo");
   const { preferred } = preferSubtitle(candidates, video, ({ name }) => owners.get(name) === "video");
-  const isRepeated = (name: string) => found.filter((file) => fileNameOfPath(file.name) === name).length > 1;
+  const [once, repeated] = [new Set<string>(), new Set<string>()];
+  for (const name of found.map((file) => fileNameOfPath(file.name))) (once.has(name) ? repeated : once).add(name);
   return new Map(
     found.map((file) => {
       const name = fileNameOfPath(file.name);
       const isOfOtherVideo = owners.get(file.name) === "otherVideo";
       return [
         file.index,
-        { label: isRepeated(name) ? file.name : name, isOfOtherVideo, isDefault: file === preferred },
+        { label: repeated.has(name) ? file.name : name, isOfOtherVideo, isDefault: file === preferred },
       ];
     }),
   );

@@ -1,6 +1,7 @@
 import { send } from "../../core_bridge/index.ts";
 import type { TarvixTorrentFile, TarvixTorrentSubtitle } from "../../shared/torrent_status.ts";
 import type { CompleteDownloadTarget, SafCopy } from "./complete_copy.ts";
+import type { SubtitlePlace } from "./session_subtitles.ts";
 import { type TorrentStreamOptions, toUnsigned } from "./stream_options.ts";
 import { torrentStorageKey } from "./torrent_sources.ts";
 
@@ -21,6 +22,8 @@ export interface StreamSession {
   readonly subtitles: Map<number, TarvixTorrentSubtitle>;
   /** The path of the video that plays; empty until it is known. */
   video: string;
+  /** By their index, once the first of them is reported. */
+  subtitlePlaces: ReadonlyMap<number, SubtitlePlace> | null;
   /** Empty until they are known. */
   files: readonly TarvixTorrentFile[];
   /** Null until it is ready. */
