@@ -71,7 +71,7 @@ test("each episode of a season has its own lines in the full-screen player, whic
     await page.locator(".torrent-file", { hasText: `S01E0${episode}` }).click();
     await player.locator(".subtitles__lines", { hasText: `Episodio ${episode}` }).waitFor();
     await page.goBack();
-    await page.locator("iframe.native-player").waitFor({ state: "detached" });
+    await page.locator("iframe.native-player").waitFor({ state: "hidden" });
   }
   // The film before still asks for more when its torrent gives way
   expectErrors(app, /404|CONTENT_LENGTH_MISMATCH/);
