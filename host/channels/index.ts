@@ -38,6 +38,8 @@ type ChannelTable = {
   >]: Handlers<HostContracts[N]>;
 };
 
+const longestFault = 1000;
+
 /** Files that other parts of the host may read, by number. */
 export type LentFiles = Pick<Places, "lend" | "takeBack">;
 
@@ -76,6 +78,10 @@ export function createChannels(options: ChannelOptions): HostChannels {
       package: readPackageFacts(),
     }),
     licences: readLicences,
+    noteEngineFault({ text }) {
+      log(`Engine script: ${String(text).slice(0, longestFault)}`);
+      return null;
+    },
     exit: ({ status }) => options.onExit?.(status),
   };
   const table: Omit<ChannelTable, typeof channelNames.application | typeof channelNames.push> = {

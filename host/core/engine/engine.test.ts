@@ -28,10 +28,13 @@ globalThis._MYAPP = {requestDataJs: async text => {
 let service: ScriptService;
 let folder: string;
 const cores: NativeCore[] = [];
+/** In the terminal. */
+let told: string[];
 
 beforeEach(async () => {
   service = await startScriptService();
   folder = await mkdtemp(join(tmpdir(), "engine-"));
+  told = [];
 });
 
 afterEach(async () => {
@@ -45,7 +48,7 @@ function startCore(limits = patient): NativeCore {
     engineUrl: service.url,
     enginePublicKey: service.publicKey,
     versionCode: 7,
-    log: () => {},
+    log: (line) => told.push(line),
     resolveFolder: (path) => path,
     limits,
   });
@@ -244,4 +247,21 @@ test("a script for other versions of the application is not served", async () =>
   await page.boot(folder);
   service.offer({ id: "3", code: script("new"), contract: { min: 8, max: 9 } });
   expect(await page.boot(folder)).toMatchObject({ ok: true, scriptId: 2n });
+});
+
+test("whoever writes a script finds each fault with its line in the terminal, and no query of an address", async () => {
+  const { page } = await running();
+  await expect(page.call("fail")).rejects.toThrow();
+  await page.evaluate("console.log('asked', 'https://site.example/a?token=secret')");
+  service.offer({ id: "2", code: "const a = 1;\nconst = 2;" });
+  await page.boot(folder);
+  await page.start(true);
+  await service.close();
+  await open().page.boot(join(folder, "empty"));
+  expect(told).toEqual([
+    expect.stringMatching(/^Engine script: TypeError: no such title\n.*engine\.js:\d+/),
+    "Engine script: asked https://site.example/a",
+    expect.stringMatching(/^Engine script: SyntaxError: .*\n.*engine\.js:2/),
+    `Engine script: The service can't be reached (ECONNREFUSED) (${service.url})`,
+  ]);
 });

@@ -56,8 +56,13 @@ export function createEngine(options: EngineOptions): Engine {
   const runtimeTurn = new ParallelLimit(1);
 
   function log(line: string): void {
-    options.log(line);
+    options.log(withoutQueries(line));
     bridge.page?.log(line);
+  }
+
+  /** The page only knows that it didn't work; whoever writes the script finds the reason in the terminal. */
+  function tellAuthor(text: string): void {
+    options.log(`Engine script: ${withoutQueries(text)}`);
   }
 
   function prepareRuntime(): EngineRuntime {
@@ -65,7 +70,10 @@ export function createEngine(options: EngineOptions): Engine {
     const runtime = new EngineRuntime({
       limits: options.limits ?? defaultLimits,
       callApplication: (payload) => bridge.call(payload),
-      log: (text, isError) => bridge.page?.log(`JS Console${isError ? " Error" : ""} ${text}`),
+      log(text, isError) {
+        tellAuthor(text);
+        bridge.page?.log(`JS Console${isError ? " Error" : ""} ${text}`);
+      },
     });
     runtimes.add(runtime);
     return runtime;
@@ -106,6 +114,11 @@ export function createEngine(options: EngineOptions): Engine {
         } catch (error) {
           const reason = error instanceof ContractError ? "contract" : "network";
           answer = { ...noScript, reason, detail: errorText(error) };
+          tellAuthor(
+            options.engineUrl
+              ? `${answer.detail} (${options.engineUrl})`
+              : "engineUrl is no address with http:// or https://",
+          );
         }
         connection.send("BootScriptRes", answer);
       },
@@ -152,4 +165,9 @@ export function createEngine(options: EngineOptions): Engine {
       await Promise.all([...runtimes].map((runtime) => runtime.stop()));
     },
   };
+}
+
+/** They may hold what only the site and the viewer should know. */
+function withoutQueries(text: string): string {
+  return text.replace(/(https?:\/\/[^\s?"'`]+)\?[^\s"'`)]*/gi, "$1");
 }

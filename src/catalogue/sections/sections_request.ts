@@ -1,3 +1,4 @@
+import { noteEngineFault } from "../../content_engine/requests/engine_fault.ts";
 import { requestEngineData } from "../../content_engine/requests/engine_request.ts";
 import { find } from "../../services/registry.ts";
 import { dataMainFromJson, dataMainToJson, filterItemToJson } from "../../shared/items/index.ts";
@@ -41,7 +42,16 @@ async function ask(method: string, args: unknown, signal: AbortSignal): Promise<
   void titleIds.prepare();
   const answer = await requestEngineData({ method, args }, limited);
   if (answer === null) throw new Error(`${method} gave no answer`);
-  const page = dataMainFromJson(answer);
+  const page = readPage(method, answer);
   const sections = page.sections.map(async (section) => ({ ...section, items: await titleIds.ofSite(section.items) }));
   return { ...page, sections: await Promise.all(sections) };
+}
+
+function readPage(method: string, answer: unknown): DataMain {
+  try {
+    return dataMainFromJson(answer);
+  } catch (error) {
+    noteEngineFault(`The answer of ${method} can't be read`, error);
+    throw error;
+  }
 }

@@ -1,4 +1,5 @@
 import type { ItemBoxPage } from "../../app_state/app_state_controller.ts";
+import { noteEngineFault } from "../../content_engine/requests/engine_fault.ts";
 import { requestEngineData } from "../../content_engine/requests/engine_request.ts";
 import { titleDataAccess } from "../../content_engine/startup/engine_configuration.ts";
 import { find } from "../../services/registry.ts";
@@ -56,7 +57,7 @@ export class CatalogueSearchService {
   ): Promise<ItemBox[]> {
     const args = { indexPage: pageIndex, itemBox: itemBoxToJson(item), indexPair: serverIndex };
     const answer = await requestEngineData({ method: "getPageEpisodes", args }, signal);
-    return readableItems(answer);
+    return readableItems(answer, titleFault("getPageEpisodes"));
   }
 
   /** Null for a title without TMDB id. Fails when no answer comes within ten seconds. */
@@ -75,7 +76,7 @@ export class CatalogueSearchService {
     const args = { filterTerm: withoutDiacritics(text), idSite: siteId, trackSearch: isTracked };
     const answer = await requestEngineData({ method: "searchInSingleSite", args }, signal);
     if (!Array.isArray(answer)) return null;
-    return this.titleIds.ofSite(readableItems(answer));
+    return this.titleIds.ofSite(readableItems(answer, titleFault("searchInSingleSite")));
   }
 
   /** At most ten; null asks for those of all sites. */
@@ -85,3 +86,6 @@ export class CatalogueSearchService {
     return [...new Set(terms as string[])].slice(0, maxPopularSearches);
   }
 }
+
+const titleFault = (method: string) => (error: unknown) =>
+  noteEngineFault(`A title from ${method} was left out`, error);

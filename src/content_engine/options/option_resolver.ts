@@ -1,6 +1,6 @@
 import { itemBoxToJson } from "../../shared/items/index.ts";
-import { errorText, log } from "../../shared/log.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
+import { noteEngineFault } from "../requests/engine_fault.ts";
 import { requestEngineData } from "../requests/engine_request.ts";
 import type { InfoMedia } from "./info_media.ts";
 import { infoMediaFromJson, infoMediaToJson } from "./info_media_json.ts";
@@ -53,7 +53,7 @@ export function readOptions(answer: unknown): InfoMedia[] {
     try {
       return [infoMediaFromJson(value)];
     } catch (error) {
-      log(`A media option was left out: ${errorText(error)}`);
+      noteEngineFault("An option was left out", error);
       return [];
     }
   });

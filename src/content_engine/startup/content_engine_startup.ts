@@ -4,6 +4,7 @@ import { type AppUpdateDecision, noAppUpdate } from "../../shared/app_update.ts"
 import type { CatalogueSite } from "../../shared/items/index.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { pick } from "../../ui_kit/index.ts";
+import { noteEngineFault } from "../requests/engine_fault.ts";
 import { requestEngineDataWithin } from "../requests/engine_request.ts";
 import { loadEnabledSites, readEnabledSites } from "./enabled_sites.ts";
 import {
@@ -161,7 +162,7 @@ export class ContentEngineStartup {
     try {
       return { configuration, sites: readEnabledSites(configuration.sites) };
     } catch (error) {
-      log(`The engine's configuration can't be used: ${errorText(error)}`);
+      noteEngineFault("The configuration from getEngineBundle can't be used", error);
       return null;
     }
   }

@@ -1,7 +1,7 @@
 import type { AppStateController } from "../../app_state/app_state_controller.ts";
 import { type CatalogueSite, catalogueSiteFromJson } from "../../shared/items/index.ts";
 import { entriesOf, isJsonObject } from "../../shared/json/ordered_json.ts";
-import { errorText, log } from "../../shared/log.ts";
+import { noteEngineFault } from "../requests/engine_fault.ts";
 
 /** The sites that the engine wants shown, in its order. One that can't be read is left out. */
 export function readEnabledSites(sites: unknown): CatalogueSite[] {
@@ -11,7 +11,7 @@ export function readEnabledSites(sites: unknown): CatalogueSite[] {
       const site = catalogueSiteFromJson(value);
       return site.enabled ? [site] : [];
     } catch (error) {
-      log(`Catalogue site ${id} was left out: ${errorText(error)}`);
+      noteEngineFault(`The site ${id} was left out`, error);
       return [];
     }
   });

@@ -20,7 +20,7 @@ export interface RemoteAppConfig {
 /** What the engine script says about itself at its start. */
 export interface EngineBundleConfig {
   /** Passed through to every request for title data. */
-  readonly eeuurr: string | null;
+  readonly eeuurr: string;
   readonly sites: unknown;
   readonly startRoute: string;
   readonly config: JsonObject | null;
@@ -39,16 +39,15 @@ export function publishEngineConfiguration(next: EngineBundleConfig): void {
 
 /** Goes along with every request for title data. Fails as long as the engine hasn't given it. */
 export function titleDataAccess(): string {
-  const eeuurr = current.value?.eeuurr ?? null;
-  if (eeuurr === null) throw new Error("The engine's configuration has no access to title data.");
-  return eeuurr;
+  if (!current.value) throw new Error("The engine has not started yet.");
+  return current.value.eeuurr;
 }
 
 /** Null when the answer is no object. */
 export function readEngineConfiguration(answer: unknown): EngineBundleConfig | null {
   if (!isJsonObject(answer)) return null;
   return {
-    eeuurr: typeof answer.eeuurr === "string" ? answer.eeuurr : null,
+    eeuurr: textOrEmpty(answer.eeuurr),
     sites: answer.sites,
     startRoute: textOrEmpty(answer.startRoute),
     config: jsonObjectOrNone(answer.config),

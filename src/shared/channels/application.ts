@@ -44,6 +44,8 @@ export interface Licence {
 export type ApplicationCalls = {
   facts: { args: null; result: ApplicationFacts };
   licences: { args: null; result: readonly Licence[] };
+  /** For the terminal. Without headers, cookies and the queries of addresses. */
+  noteEngineFault: { args: { text: string }; result: null };
   stopCore: { args: null; result: null };
   exit: { args: { status: number }; result: null };
 };

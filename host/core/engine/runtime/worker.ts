@@ -134,7 +134,9 @@ function load(id: number, code: string): void {
       const outcome = context.evalCode("typeof _MYAPP.requestDataJs");
       const offers = !outcome.error && context.getString(outcome.value) === "function";
       (outcome.error ?? outcome.value).dispose();
-      if (!offers) error = "The engine script has no _MYAPP.requestDataJs";
+      if (offers) return;
+      error = "The engine script has no _MYAPP.requestDataJs";
+      send({ kind: "log", isError: true, text: error });
     });
   }
   send({ kind: "evaluated", id, result: "null", error });
