@@ -13,23 +13,11 @@ SCRIPT     the script's file
 --out      the document to write (default SCRIPT.signed.json)
 --min, --max  the application versions that the script works with (default 1 and up)`;
 
-const { values, positionals } = parseArgs({
-  allowPositionals: true,
-  options: {
-    url: { type: "string" },
-    key: { type: "string", default: "engine_key.pem" },
-    out: { type: "string" },
-    name: { type: "string" },
-    channel: { type: "string", default: "stable" },
-    min: { type: "string", default: "1" },
-    max: { type: "string" },
-  },
-});
+const { values, positionals } = readArguments();
+
 const [script] = positionals;
-if (!script || !values.url) {
-  console.error(usage);
-  process.exit(2);
-}
+if (!script || !values.url) refuse(usage);
+const code = await readFile(script, "utf8").catch(() => refuse(`${script} can't be read.`));
 
 const key = await loadOrMakeKey(values.key);
 const out = values.out ?? `${script}.signed.json`;
@@ -39,6 +27,30 @@ const about = {
   url: values.url,
   contract: { min: Number(values.min), max: Number(values.max ?? anyVersion) },
 };
-await writeFile(out, engineDocument(await readFile(script, "utf8"), about, key));
+await writeFile(out, engineDocument(code, about, key));
 console.log(`Document:   ${out}`);
 console.log(`Public key: ${publicKeyText(key)}`);
+
+function refuse(reason: string): never {
+  console.error(reason);
+  process.exit(2);
+}
+
+function readArguments() {
+  try {
+    return parseArgs({
+      allowPositionals: true,
+      options: {
+        url: { type: "string" },
+        key: { type: "string", default: "engine_key.pem" },
+        out: { type: "string" },
+        name: { type: "string" },
+        channel: { type: "string", default: "stable" },
+        min: { type: "string", default: "1" },
+        max: { type: "string" },
+      },
+    });
+  } catch (error) {
+    return refuse(`${(error as Error).message}\n\n${usage}`);
+  }
+}
