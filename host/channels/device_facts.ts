@@ -15,8 +15,9 @@ export function readDeviceFacts({ deviceKind }: ChannelSettings) {
     features: deviceKind === "tv" ? ["android.software.leanback"] : [],
     apiLevel,
     systemVersion: `${process.platform} ${release()}`,
+    // The host's own view; a page tells what holds for its browser.
+    hasFiles: true,
     locale: Intl.DateTimeFormat().resolvedOptions().locale,
-    // The page, which is the browser, tells its own.
     userAgent: `Lumora/${process.platform}`,
   };
 }

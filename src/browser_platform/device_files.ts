@@ -4,7 +4,6 @@ import type { ChoosingCalls } from "../shared/channels/player.ts";
 import { PlatformError } from "../shared/host_protocol/index.ts";
 import { subtitleExtensions } from "../shared/subtitles/files/subtitle_file_names.ts";
 import { pick } from "../ui_kit/index.ts";
-import { isHostHere } from "./connection.ts";
 import { choosePath } from "./folder_chooser.tsx";
 
 /** In bytes, of what is picked for its content. */
@@ -37,15 +36,13 @@ export function createDeviceFileHandlers(peer: PagePeer): Handlers<ChoosingCalls
       return folder === null ? null : peer.call(channelNames.folders, "save", { folder, name, bytes });
     },
 
-    /** Without a file manager, as on a television, and on another device than the host's the folder is shown here. */
+    /** Without a file manager, as on a television, the folder is shown here. */
     async openDownloadDirectory(args) {
-      const show = () => choosePath(peer, { title: pick("Descargas", "Downloads"), show: "media", path: args.path });
-      if (!isHostHere()) return void (await show());
       try {
         await peer.call(channelNames.player, "openDownloadDirectory", args);
       } catch (error) {
         if (!(error instanceof PlatformError) || error.code !== "no_file_manager") throw error;
-        await show();
+        await choosePath(peer, { title: pick("Descargas", "Downloads"), show: "media", path: args.path });
       }
     },
   };

@@ -6,7 +6,7 @@ import type { CoreFrame } from "../shared/host_protocol/index.ts";
 import { pick, showDialog } from "../ui_kit/index.ts";
 import { createBackgroundWork } from "./background/background.ts";
 import { createBrowserHistory } from "./browser_history.ts";
-import { connectToHost, type HostConnection } from "./connection.ts";
+import { connectToHost, type HostConnection, isHostHere } from "./connection.ts";
 import { createDeviceFileHandlers } from "./device_files.ts";
 import { createDownloadNotices } from "./download_notices.tsx";
 import { measureRefreshRate } from "./frame_timings.ts";
@@ -66,7 +66,12 @@ async function createPagePlatform(link: HostLink, leave: () => void): Promise<Pa
     videoSurfaces,
     playerViews: vlc.playerViews,
     background: createBackgroundWork(),
-    device: { ...services.device, locale: navigator.language, userAgent: navigator.userAgent },
+    device: {
+      ...services.device,
+      hasFiles: isHostHere(),
+      locale: navigator.language,
+      userAgent: navigator.userAgent,
+    },
     lifecycle: createPageLifecycle(peer, leave),
     window: createWindowControls(),
     history: createBrowserHistory(),

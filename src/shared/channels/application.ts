@@ -21,6 +21,8 @@ export interface Device {
   readonly features: readonly string[];
   readonly apiLevel: number;
   readonly systemVersion: string;
+  /** Whether the application's files lie on the device that shows it: others in the home open it from afar. */
+  readonly hasFiles: boolean;
   /** Language tag such as "es-ES". */
   readonly locale: string;
   /** What the platform's browser calls itself to servers. */

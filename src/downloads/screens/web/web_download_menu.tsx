@@ -1,4 +1,4 @@
-import { openDownloadFolder } from "../../../player_kit/settings/storage/player_storage.ts";
+import { canOpenFolders, openDownloadFolder } from "../../../player_kit/settings/storage/player_storage.ts";
 import {
   askYesOrNo,
   DeleteIcon,
@@ -27,10 +27,10 @@ export function webDownloadMenu(record: MediaDownloadRecord, downloads: MediaDow
     icon: FolderOpenIcon,
     run: () => void openDownloadFolder(record.downloadDirectory, record.folderName),
   };
-  const isCompleted = record.state === "completed";
+  const canOpen = record.state === "completed" && canOpenFolders();
   return [
-    ...(isCompleted ? [openFolder] : []),
-    { label: removeText(), icon: ExcludedIcon, startsGroup: isCompleted, run: () => void remove(false) },
+    ...(canOpen ? [openFolder] : []),
+    { label: removeText(), icon: ExcludedIcon, startsGroup: canOpen, run: () => void remove(false) },
     { label: deleteText(), icon: DeleteIcon, run: () => void remove(true) },
   ];
 }

@@ -12,7 +12,7 @@ import {
   showSnackBar,
 } from "../../../ui_kit/index.ts";
 import { formatTorrentSize } from "../../controls/torrent_texts.ts";
-import { openDownloadFolder } from "../storage/player_storage.ts";
+import { canOpenFolders, openDownloadFolder } from "../storage/player_storage.ts";
 import type { StoredData } from "../storage/stored_data.ts";
 import type { PlayerSettings } from "./player_settings.ts";
 
@@ -55,14 +55,16 @@ export function FolderCard({ settings }: SettingsDialog) {
           label={pick("Elegir carpeta", "Choose folder")}
           onTap={() => telling(settings.chooseFolder())}
         />
-        <PillButton
-          small
-          look="outlined"
-          icon={FolderOpenIcon}
-          label={pick("Abrir carpeta", "Open folder")}
-          disabled={folder === null}
-          onTap={() => folder !== null && telling(openDownloadFolder(folder))}
-        />
+        {canOpenFolders() && (
+          <PillButton
+            small
+            look="outlined"
+            icon={FolderOpenIcon}
+            label={pick("Abrir carpeta", "Open folder")}
+            disabled={folder === null}
+            onTap={() => folder !== null && telling(openDownloadFolder(folder))}
+          />
+        )}
       </div>
     </div>
   );

@@ -16,6 +16,9 @@ export async function freeDiskSpace(path: string): Promise<number | null> {
   }
 }
 
+/** Elsewhere in the home the folder would open on a screen that nobody sees. */
+export const canOpenFolders = (): boolean => platform().device.hasFiles;
+
 /** In the device's own view of its files. */
 export async function openDownloadFolder(path: string, folderName: string | null = null): Promise<void> {
   await playerChannel().invoke("openDownloadDirectory", { path, folderName });

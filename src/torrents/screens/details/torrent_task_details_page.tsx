@@ -2,6 +2,7 @@ import { type ReadonlySignal, useComputed } from "@preact/signals";
 import type { ComponentChildren } from "preact";
 import { useEffect, useState } from "preact/hooks";
 import { usePage } from "../../../navigation/page_stack.tsx";
+import { canOpenFolders } from "../../../player_kit/settings/storage/player_storage.ts";
 import { find } from "../../../services/registry.ts";
 import {
   EmptyState,
@@ -98,7 +99,9 @@ function Actions({ task, close }: { readonly task: TorrentDownloadTask; readonly
     if (await telling(find("torrentDownloads").removeTorrentTask(task.id, { deleteFiles: true }))) close();
   };
   const entries = (): MenuEntry[] => [
-    { label: pick("Abrir carpeta", "Open folder"), run: () => void openTaskFolder(task) },
+    ...(canOpenFolders()
+      ? [{ label: pick("Abrir carpeta", "Open folder"), run: () => void openTaskFolder(task) }]
+      : []),
     { label: pick("Copiar enlace magnet", "Copy magnet link"), run: () => void copyMagnetLink(task) },
     { label: pick("Eliminar torrent y datos", "Delete task and data"), run: () => void remove() },
   ];

@@ -1,4 +1,5 @@
 import { type ReadonlySignal, useComputed } from "@preact/signals";
+import { canOpenFolders } from "../../../player_kit/settings/storage/player_storage.ts";
 import {
   CastIcon,
   DeleteIcon,
@@ -63,7 +64,9 @@ export function TaskTile({ id, offersCast }: TaskTileProps) {
       run: on((task) => openTaskDetails(task, offersCast)),
     },
     ...(canPlay ? [{ label: pick("Reproducir", "Play"), icon: PlayCircleIcon, run: on(playFromTask) }] : []),
-    { label: pick("Abrir carpeta", "Open folder"), icon: FolderOpenIcon, run: on(openTaskFolder) },
+    ...(canOpenFolders()
+      ? [{ label: pick("Abrir carpeta", "Open folder"), icon: FolderOpenIcon, run: on(openTaskFolder) }]
+      : []),
     ...(canCast ? [{ label: pick("Enviar a TV", "Cast to TV"), icon: CastIcon, run: on(castFromTask) }] : []),
     { label: pick("Copiar enlace magnet", "Copy magnet link"), icon: LinkIcon, run: on(copyMagnetLink) },
     {
