@@ -242,8 +242,10 @@ export class NativePlayer implements ControlledPlayer {
     return (phase === "ready" || phase === "ended") && !this.hasFailed;
   }
 
+  /** Who watches it again sees the picture at once. */
   togglePlay(): void {
     this.scrubber.settle();
+    if (this.playback.phase.value === "ended") this.bars.hide();
     if (this.playback.isPlaying.value) this.playback.pause();
     else void this.playback.play();
     this.#reports.progress();

@@ -23,8 +23,9 @@ export function Surface() {
       click={() => {
         if (bars.isLocked.value || bars.panel.value) return toggleBars();
         // A second click takes the pause of the first one back
-        if (playback.phase.value === "ready" || playback.phase.value === "ended") player.togglePlay();
-        bars.show();
+        const phase = playback.phase.value;
+        if (phase === "ready" || phase === "ended") player.togglePlay();
+        if (phase !== "ended") bars.show();
       }}
       doubleClick={() => {
         if (!bars.panel.value && !bars.isLocked.value) void player.window.fullscreen.toggle();

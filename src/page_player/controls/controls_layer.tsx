@@ -84,8 +84,8 @@ export function ControlsLayer({ controls, set, doubleTap, children }: ControlsLa
             isQuiet={!areShown && isPlaying}
             tap={() => (areShown ? bars.hide() : bars.show())}
             click={() => {
-              if (!isLocked) controls.togglePlay();
-              bars.show();
+              if (isLocked) bars.show();
+              else controls.togglePlay();
             }}
             doubleClick={() => isLocked || controls.toggleFullScreen()}
             hover={() => bars.show()}

@@ -61,13 +61,15 @@ test("a jump with the bars away starts from where the film is now", async () => 
   await vi.waitFor(() => expect(player.engine.calls).toContain("seekTo 70000"));
 });
 
-test("at the end the button plays from the start, and mute gives the volume back", async () => {
+test("at the end the button plays from the start with the bars away, and mute gives the volume back", async () => {
   stop = controls.start();
   await controller.seekTo(player.engine.durationMs);
   await controller.pause();
-  expect(controls.isFinished.value).toBe(true);
+  expect([controls.isFinished.value, controls.bars.areShown.value]).toEqual([true, true]);
   controls.togglePlay();
+  expect(controls.bars.areShown.value).toBe(false);
   await vi.waitFor(() => expect(player.engine.calls.slice(-3)).toEqual(["seekTo 0", "play", "play"]));
+  expect(controls.bars.areShown.value).toBe(false);
 
   const volumes = [];
   await controller.setVolume(0.7);

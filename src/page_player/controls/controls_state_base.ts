@@ -70,17 +70,20 @@ export class ControlsStateBase implements ControlledPlayer {
     };
   }
 
+  /** Who watches it again sees the picture at once. */
   togglePlay(): void {
     this.scrubber.settle();
     const { controller, bars } = this;
     const value = controller.displayValue.peek();
-    bars.show();
+    const isAgain = isPlaybackFinished(value) && !value.isPlaying;
+    if (isAgain) bars.hide();
+    else bars.show();
     if (value.isPlaying) {
       void attempt("pause", controller.pause());
       return;
     }
     if (!this.canPlay(value)) return;
-    void attempt("play", this.#play(isPlaybackFinished(value)));
+    void attempt("play", this.#play(isAgain));
   }
 
   /** Shown by the bar itself. */

@@ -18,7 +18,8 @@ export function tellNativePlayer(
   const stopStatus = effect(() => {
     const phase = status.phase.value;
     const message = isFailed(phase) ? status.errorDetail.value : status.line.value;
-    const detail = progressText.value;
+    // What failed tells its reason itself
+    const detail = isFailed(phase) ? null : progressText.value;
     // The player forgets it with each launch
     if (!player.value?.isOpen.value || !player.value.launch.value) return;
     sendNativeStatus(isFailed(phase) ? "failed" : phase === "switching" ? phase : "none", message, detail);

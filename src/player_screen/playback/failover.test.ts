@@ -92,7 +92,7 @@ test("what only the probe rejected is tried in the end; then the search is over 
   await fail();
   const { status, errorDetail } = title.controller!;
   await vi.waitFor(() => expect(status.value).toBe("failedAll"));
-  expect(errorDetail.value).toContain("(ERROR_CODE_IO)");
+  expect(errorDetail.value).toMatch(/^The source responded[^(]+$/);
 
   await title.report({ type: "command", name: "retry" });
   expect(await told()).toMatch("load /good/a");

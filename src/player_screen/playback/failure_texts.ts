@@ -1,19 +1,18 @@
 import { pick } from "../../ui_kit/index.ts";
 
+/** `code`: the player's own, which is for the log alone. */
 export function failureText(code: string | null, isProtected: boolean): string {
   const isDrmCode = code?.startsWith("ERROR_CODE_DRM");
   const mayBeDrm = code?.startsWith("ERROR_CODE_DECOD") || code === "ERROR_CODE_FAILED_RUNTIME_CHECK";
-  const text =
-    isDrmCode || (isProtected && mayBeDrm)
-      ? pick(
-          "Este video está protegido (DRM) y este dispositivo no puede reproducirlo.",
-          "This video is protected (DRM) and this device cannot play it.",
-        )
-      : pick(
-          "La fuente respondió, pero no entregó un video reproducible.",
-          "The source responded, but did not provide a playable video.",
-        );
-  return code ? `${text} (${code})` : text;
+  return isDrmCode || (isProtected && mayBeDrm)
+    ? pick(
+        "Este video está protegido (DRM) y este dispositivo no puede reproducirlo.",
+        "This video is protected (DRM) and this device cannot play it.",
+      )
+    : pick(
+        "La fuente respondió, pero no entregó un video reproducible.",
+        "The source responded, but did not provide a playable video.",
+      );
 }
 
 export const playbackTexts = {
