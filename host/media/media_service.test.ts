@@ -141,6 +141,33 @@ test.each([
   },
 );
 
+test.each([
+  { name: "tells it when the film is asked for whole", tells: true },
+  { name: "never tells it", tells: false },
+])("an origin whose pieces don't tell the film's length, which $name", async ({ tells }) => {
+  const files = { "/film.mkv": await readFile(mkv), "/film.mp4": await readFile(mp4) };
+  await using origin = await listen((request, response) => {
+    const content = files[request.url as keyof typeof files];
+    const [, from, to] = /bytes=(\d+)-(\d*)/.exec(request.headers.range ?? "") ?? [];
+    if (from === undefined)
+      return response.writeHead(200, tells ? { "content-length": content.length } : {}).end(content);
+    const piece = content.subarray(Number(from), Number(to || content.length) + 1);
+    const range = `bytes ${from}-${Number(from) + piece.length - 1}/*`;
+    response.writeHead(206, { "content-length": piece.length, "content-range": range }).end(piece);
+  });
+  await using host = await serveMedia();
+  const film = await prepared(host, `${origin.origin}/film.mkv`, "network");
+  const whole = await frameTimes(await film.stream());
+  const late = await frameTimes(await film.stream(6000));
+  expect([whole.length, whole.slice(-late.length)]).toEqual([seconds * framesASecond, late]);
+
+  const { token, path } = host.media.registerFor("playback", { kind: "network", url: `${origin.origin}/film.mp4` });
+  expect((await host.media.prepare(token, { canPlay: chromium })).mode).toBe("direct");
+  const end = await host.get(path, { range: "bytes=5000-" });
+  const { length } = files["/film.mp4"];
+  expect(end.headers.get("content-range")).toBe(`bytes 5000-${length - 1}/${length}`);
+});
+
 test("every sound track is offered by its language and plays without gaps, from any place on", async () => {
   await using host = await serveMedia();
   const film = await prepared(host, mkv);

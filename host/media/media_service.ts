@@ -292,7 +292,7 @@ export class MediaService {
     response.destroy();
     if ((response.statusCode ?? 500) >= 400) throw new MediaFault("unreachable");
     const { "content-range": range, "content-length": length } = response.headers;
-    return totalLength(range) ?? (length === undefined ? null : Number(length));
+    return range === undefined && length !== undefined ? Number(length) : totalLength(range);
   }
 }
 

@@ -100,12 +100,16 @@ export class FilmReader {
       await this.#input.seek(this.#streams[0]!, startMs);
       return startMs === 0;
     } catch {
-      // Some media can only be read from their beginning on
-      await this.#reopen();
-      this.#begin(placeMs);
-      this.#isAtStart = false;
+      await this.#beginAnew(placeMs);
       return true;
     }
+  }
+
+  /** Some media can only be read from their beginning on. */
+  async #beginAnew(placeMs: number): Promise<void> {
+    await this.#reopen();
+    this.#begin(placeMs);
+    this.#isAtStart = false;
   }
 
   /** The next packet, which is the caller's then; null at the end. */
@@ -130,8 +134,13 @@ export class FilmReader {
     const { index: lead, codecpar } = this.#streams[0]!;
     const smallestKey = codecpar.codecId === AV_CODEC_ID_MPEG4 ? largestPlaceholderBytes + 1 : 0;
     let hasKey = false;
-    for (;;) {
-      const packet = await this.#read();
+    let packet = await this.#read();
+    if (packet === null && isWholeWay) {
+      // It has passed over the way back without a word
+      await this.#beginAnew(placeMs);
+      packet = await this.#read();
+    }
+    for (; ; packet = await this.#read()) {
       if (packet === null) return hasKey || isWholeWay;
       const timeMs = this.#timeOf(packet, "pts");
       if (timeMs === null) continue;

@@ -11,7 +11,13 @@ import { MediaFault } from "../media_fault.ts";
 import type { RegisteredSource } from "../source_registry.ts";
 import { answerRange, type FileAnswer, readFileRange } from "./file_body.ts";
 import { MissingParts } from "./missing_parts.ts";
-import { askOrigin, type OriginConnections, type OriginLimits, type OriginRequest } from "./origin_request.ts";
+import {
+  askOrigin,
+  type OriginAnswer,
+  type OriginConnections,
+  type OriginLimits,
+  type OriginRequest,
+} from "./origin_request.ts";
 import { isPlaylist, nameForConverter, playlistForConverter } from "./playlist_parts.ts";
 import { Spool } from "./spool.ts";
 import { insist, type Patience, steadyBody } from "./steady_body.ts";
@@ -46,6 +52,8 @@ const harmless = {
   "content-security-policy": "sandbox; default-src 'none'",
   "x-content-type-options": "nosniff",
 };
+
+type OwnRequest = Pick<OriginRequest, "method" | "requestHeaders" | "signal" | "body">;
 
 /** Answers requests for a registered source with what its origin answers. */
 export class Relay {
@@ -175,7 +183,7 @@ export class Relay {
       let foundAt = "";
       const ask = async (at: number) => {
         const requestHeaders = { range: `bytes=${at}-${until}` };
-        const origin = url === null ? source : { ...source, url };
+        const origin = url === null ? source : { ...source, url, pinned: false };
         const { response: answer, finalAddress } = await this.#ask(origin, { method: "GET", requestHeaders, signal });
         foundAt = finalAddress;
         const status = answer.statusCode ?? 502;
@@ -227,7 +235,33 @@ export class Relay {
     return missing;
   }
 
-  #ask(source: RegisteredSource, request: Pick<OriginRequest, "method" | "requestHeaders" | "signal" | "body">) {
+  /**
+   * A film whose origin sends pieces without telling how much there is in all can't be sought in, and some readers take it
+   * for damaged. Where the length isn't to be found out, it comes as from an origin that sends no pieces.
+   */
+  async #ask(source: RegisteredSource, request: OwnRequest): Promise<OriginAnswer> {
+    const answer = await this.#send(source, request);
+    const { headers, statusCode } = answer.response;
+    const piece = statusCode === 206 && source.pinned && /^(bytes \d+-\d+\/)\*$/.exec(headers["content-range"] ?? "");
+    if (!piece) return answer;
+    if (source.length === null) {
+      const { range, "if-range": _, ...requestHeaders } = request.requestHeaders;
+      // Some allow one request at a time
+      const whole = await this.#send(source, { ...request, requestHeaders }).catch(() => null);
+      if (whole?.response.statusCode !== 200) {
+        letGo(whole);
+        return answer;
+      }
+      const length = whole.response.headers["content-length"];
+      letGo(length === undefined ? answer : whole);
+      if (length === undefined) return whole;
+      source.length = Number(length);
+    }
+    headers["content-range"] = `${piece[1]}${source.length}`;
+    return answer;
+  }
+
+  #send(source: RegisteredSource, request: OwnRequest): Promise<OriginAnswer> {
     const { limits, connections } = this.#options;
     const { url, headers = {}, cookies } = source;
     return askOrigin({ url, headers, cookies, limits, connections, ...request });
@@ -316,6 +350,10 @@ export class Relay {
     body.pipe(response, { end: false });
     return promise;
   }
+}
+
+function letGo(answer: OriginAnswer | null): void {
+  answer?.response.on("error", () => {}).destroy();
 }
 
 function headersOf({ headers }: IncomingMessage): Record<string, string> {
