@@ -80,6 +80,19 @@ test("a device that opens connections without end gets no more than a few", asyn
     .toBe(true);
 });
 
+test("an old subtitle reaches the receiver in the letters of its language, which its name doesn't tell", async () => {
+  await writeFile(join(folder, "old.srt"), Buffer.from(srt.replace("Ana", "\xcf\xf0\xe8"), "latin1"));
+  await using gateway = startGateway(folder);
+  const { resourceBaseUrl } = await gateway.command(
+    "expose",
+    exposedFile(join(folder, "film.mp4"), {
+      localResources: { "subtitle-0": join(folder, "old.srt") },
+      subtitleLanguages: { "subtitle-0": "ru" },
+    }),
+  );
+  expect(await (await fetch(`${resourceBaseUrl}/l/subtitle-0`)).text()).toBe(vtt.replace("Ana", "При"));
+});
+
 test("subtitles of any kind reach the receiver as WebVTT", async () => {
   const asked: unknown[] = [];
   await using site = await listen((request, response) => {

@@ -13,6 +13,7 @@ import {
 import { Dictionary, FFmpegError, FormatContext, Log, Packet, type Rational, type Stream } from "node-av/lib";
 import { DownloadFault } from "../../../src/shared/downloads/download_faults.ts";
 import type { MediaDownloadResource, TrackNames } from "../../../src/shared/downloads/download_task.ts";
+import { languageOfTrack } from "../../../src/shared/subtitles/language_of_track.ts";
 import { MediaInput } from "../../media/converter/media_input.ts";
 import { isCutOff } from "./cut_off.ts";
 import { sizeOf } from "./fetch_piece.ts";
@@ -64,8 +65,9 @@ export async function mergeResources(
         tracks.push(new FileTracks(output, input, resource, ownStartMs));
         continue;
       }
-      const cues = await readTextTrack(resource.path, startMs);
-      if (cues.length > 0) tracks.push(new TextTrack(output, cues, resource.names));
+      const { names, path } = resource;
+      const cues = await readTextTrack(path, startMs, languageOfTrack(names?.language ?? null, names?.name ?? null));
+      if (cues.length > 0) tracks.push(new TextTrack(output, cues, names));
     }
     check(await output.openOutput(), outputPath);
     check(await output.writeHeader(null), "these codings don't fit into an MP4 file");

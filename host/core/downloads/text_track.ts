@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { DownloadFault } from "../../../src/shared/downloads/download_faults.ts";
 import { plainCueText } from "../../../src/shared/subtitles/cue_text.ts";
+import { decodeSubtitleBytes } from "../../../src/shared/subtitles/decode_subtitle_bytes.ts";
 import { parseSubtitles } from "../../../src/shared/subtitles/parse_subtitles.ts";
 import { MediaInput } from "../../media/converter/media_input.ts";
 import { boxes } from "../../media/mp4/boxes.ts";
@@ -9,12 +10,17 @@ import { readTtmlCues } from "./ttml_cues.ts";
 
 /**
  * The cues of a subtitle file, or of the text track of an MP4 file, perhaps none; in the order of time, one at a time.
- * `filmStartMs`: what such a track counts as the beginning of the film.
+ * `filmStartMs`: what such a track counts as the beginning of the film. `language`: a tag, which tells the letters of old
+ * texts.
  */
-export async function readTextTrack(path: string, filmStartMs: number): Promise<TextCue[]> {
+export async function readTextTrack(
+  path: string,
+  filmStartMs: number,
+  language: string | null = null,
+): Promise<TextCue[]> {
   const bytes = await readFile(path);
   const isMp4 = /^(ftyp|styp|moov|sidx)$/.test(bytes.toString("latin1", 4, 8));
-  const cues = isMp4 ? await cuesOfMp4(path, filmStartMs) : cuesOfText(bytes.toString());
+  const cues = isMp4 ? await cuesOfMp4(path, filmStartMs) : cuesOfText(decodeSubtitleBytes(bytes, language));
   // What lasts into the next piece stands in both
   const different = new Map(cues.map((cue) => [JSON.stringify(cue), { ...cue, text: plainText(cue.text) }]));
   return oneAtATime([...different.values()]);
