@@ -1,5 +1,5 @@
 import { computed } from "@preact/signals";
-import { languageChangedKey } from "../../catalogue/favorites/present_names.ts";
+import { languageChangedKey } from "../../catalogue/favorites/title_language.ts";
 import { find } from "../../services/registry.ts";
 import { log } from "../../shared/log.ts";
 import {

@@ -1,5 +1,6 @@
 import { AdsManager } from "../../ads/ads_manager.ts";
 import { AppStateController } from "../../app_state/app_state_controller.ts";
+import { noteLanguageOfStart } from "../../catalogue/favorites/title_language.ts";
 import { CatalogueSearchService } from "../../catalogue/service/catalogue_search_service.ts";
 import { EngineActionService } from "../../content_engine/actions/engine_action_service.ts";
 import { MediaOptionsController } from "../../content_engine/options/media_options_controller.ts";
@@ -54,4 +55,5 @@ export async function initializeGlobals(isTv: boolean): Promise<void> {
     loadAppearance(),
     state.box.deleteFirsts100Items(),
   ]);
+  void noteLanguageOfStart();
 }

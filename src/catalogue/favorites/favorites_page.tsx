@@ -32,17 +32,13 @@ export function FavoritesPage() {
   const [favorites] = useState(() => new StoredTitles("favorites"));
   const [history] = useState(() => new StoredTitles("history"));
   const [names] = useState(() => new PresentNames());
-  // Other pages change both lists.
+  // Other pages change both lists; each is read when it is looked at.
   useEffect(
     () =>
       effect(() => {
-        // A change of language asks for other names
-        if (!page.isFront.value || !find("themeService").locale.value) return;
-        for (const list of [favorites, history]) {
-          void list.read().then(() => names.lookUp(list.items.peek() ?? []));
-        }
+        if (page.isFront.value) void [favorites, history][tabs.index.value]!.read();
       }),
-    [page, favorites, history, names],
+    [page, favorites, history, tabs],
   );
   const labels = [pick("Favoritos", "Favorites"), pick("Historial", "History")];
   return (
@@ -93,6 +89,7 @@ function StoredGrid({ list, titles, names }: StoredGridProps) {
       items={items ?? []}
       isLoading={!items}
       viewKey={list}
+      onShown={(shown) => names.show(shown)}
       onItem={(item) => openItem(withSiteId(chosen(item)))}
       onLongPress={canHold ? (item) => void showHistoryOptions(chosen(item), titles) : undefined}
     />

@@ -4,17 +4,20 @@ import { titleIdentityKey } from "../../shared/items/index.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { Item, ItemBox } from "../../shared/messages/index.ts";
 import { ParallelLimit } from "../../shared/parallel_limit.ts";
-
-/** A setting: the viewer has changed the language once. Until then all titles are called as they were stored. */
-export const languageChangedKey = "titleLanguageChanged";
+import { languageChangedKey } from "./title_language.ts";
 
 const lookupsAtOnce = 4;
+/** Titles that are only flung past aren't worth a question. */
+const restMs = 200;
 
 /** What stored titles are called in the language in force; they were stored with the names of their day. */
 export class PresentNames {
   readonly #catalogue = find("catalogueSearchService");
   readonly #details = signal<ReadonlyMap<string, Item>>(new Map());
   readonly #limit = new ParallelLimit(lookupsAtOnce);
+  readonly #asked = new Set<string>();
+  #rest: ReturnType<typeof setTimeout> | undefined;
+  #shown: ReadonlySet<string> = new Set();
 
   of(items: ReadonlySignal<readonly ItemBox[] | null>): ReadonlySignal<readonly ItemBox[] | null> {
     return computed(() => {
@@ -23,19 +26,37 @@ export class PresentNames {
     });
   }
 
+  /** Those that are on screen now. */
+  show(items: readonly ItemBox[]): void {
+    clearTimeout(this.#rest);
+    this.#rest = setTimeout(() => void this.lookUp(items), restMs);
+  }
+
   async lookUp(items: readonly ItemBox[]): Promise<void> {
     if ((await find("persistentBox").get(languageChangedKey)) !== true) return;
     const wanted = new Map(items.map((item) => [this.#keyOf(item), item]));
-    for (const key of this.#details.peek().keys()) wanted.delete(key);
-    await Promise.all([...wanted].map(([key, item]) => this.#limit.run(() => this.#lookUpOne(key, item))));
+    this.#shown = new Set(wanted.keys());
+    const found = new Map<string, Item>();
+    const asked = [...wanted].map(([key, item]) =>
+      this.#limit.run(async () => {
+        const details = this.#shown.has(key) ? await this.#detailsOf(key, item) : null;
+        if (details) found.set(key, details);
+      }),
+    );
+    await Promise.all(asked);
+    // Together: each change goes through the whole list
+    if (found.size > 0) this.#details.value = new Map([...this.#details.peek(), ...found]);
   }
 
-  async #lookUpOne(key: string, item: ItemBox): Promise<void> {
+  async #detailsOf(key: string, item: ItemBox): Promise<Item | null> {
+    if (this.#asked.has(key)) return null;
+    this.#asked.add(key);
     try {
-      const details = await this.#catalogue.getTmdbDetails(item);
-      if (details) this.#details.value = new Map(this.#details.peek()).set(key, details);
+      return await this.#catalogue.getTmdbDetails(item);
     } catch (error) {
+      this.#asked.delete(key);
       log(`A stored title keeps its name: ${errorText(error)}`);
+      return null;
     }
   }
 

@@ -8,8 +8,9 @@ import {
 import { find } from "../../services/registry.ts";
 import { episodeAsSeriesItem, progressItemId } from "../../shared/items/index.ts";
 import { Item, ItemBox } from "../../shared/messages/index.ts";
-import { languageChangedKey, PresentNames } from "./present_names.ts";
+import { PresentNames } from "./present_names.ts";
 import { StoredTitles, withSiteId } from "./stored_titles.ts";
+import { noteLanguageOfStart } from "./title_language.ts";
 
 let services: RunningServices;
 beforeEach(async () => {
@@ -49,11 +50,16 @@ test("after a change of language stored titles are called as in the new one", as
   const stored = [title("Película", "movie", 1), title("Capítulo", "episode", 1), title("Unknown", "movie", null)];
   const names = new PresentNames();
   const shown = names.of(signal(stored));
-  find("themeService").setAppLocale("en");
+  const start = (language: string) => {
+    find("themeService").setAppLocale(language, false);
+    return noteLanguageOfStart();
+  };
+  await start("es");
+  await start("es");
   await names.lookUp(stored);
   expect(shown.value).toEqual(stored);
 
-  await find("persistentBox").set(languageChangedKey, true);
+  await start("en");
   publishEngineConfiguration(readEngineConfiguration({ eeuurr: "" })!);
   await names.lookUp(stored);
   expect(shown.value?.map((item) => [item.title, item.posterPath])).toEqual([

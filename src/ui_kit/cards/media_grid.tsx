@@ -36,6 +36,8 @@ export interface MediaGridProps {
   readonly isLoading?: boolean;
   /** The end comes near; called again only when there are more titles. */
   readonly onEndNear?: () => void;
+  /** Those on screen, whenever they change. */
+  readonly onShown?: (items: readonly ItemBox[]) => void;
   /** Accessible name of the list. */
   readonly label?: string;
   /** Episodes too are shown by their posters, for a list in which they stand among films and series. */
@@ -99,6 +101,11 @@ function GridView(props: MediaGridProps & { readonly items: readonly ItemBox[] }
   useEffect(() => {
     if (isEndNear) onEndNear?.();
   }, [isEndNear, items.length]);
+
+  const { onShown } = props;
+  useEffect(() => {
+    if (range.end > range.first) onShown?.(items.slice(range.first * tiles.columns, range.end * tiles.columns));
+  }, [range, items, tiles.columns]);
 
   const cards = useCards(props, tiles, isRow, isEpisodes, playingIndex);
   const indices = cellsToDraw(range, width > 0 ? focusedIndex : null, tiles.columns, count);
