@@ -62,7 +62,13 @@ export function WebDownloadTile({ record, downloads }: WebDownloadProps) {
         </span>
         <div class="web-download__texts">
           <h3 class="download-card__title">{analysis.title}</h3>
-          <p class="web-download__tracks">{tracksLine(record)}</p>
+          {error?.trim() ? (
+            <p class="web-download__tracks download-card__error" title={keptTextNow(error)}>
+              {keptTextNow(error)}
+            </p>
+          ) : (
+            <p class="web-download__tracks">{tracksLine(record)}</p>
+          )}
         </div>
         <MenuButton
           icon={MoreIcon}
@@ -75,7 +81,6 @@ export function WebDownloadTile({ record, downloads }: WebDownloadProps) {
         <p class="download-card__status">{statusLine(record)}</p>
         <DownloadButtons record={record} downloads={downloads} />
       </div>
-      {error?.trim() && <p class="download-card__error">{keptTextNow(error)}</p>}
     </article>
   );
 }

@@ -1,5 +1,14 @@
 import { findOrNull } from "../../../services/registry.ts";
-import { AddIcon, EmptyState, PillButton, pick, VideoLibraryIcon } from "../../../ui_kit/index.ts";
+import {
+  AddIcon,
+  type CellLayout,
+  EmptyState,
+  LongList,
+  PillButton,
+  pick,
+  VideoLibraryIcon,
+} from "../../../ui_kit/index.ts";
+import type { MediaDownloadRecord } from "../../engine/records/media_download_record.ts";
 import { WebDownloadTile } from "./web_download_tile.tsx";
 import "./web_downloads_list.css";
 
@@ -28,9 +37,24 @@ export function WebDownloadsList({ onAddDownload }: { readonly onAddDownload: ()
   }
   return (
     <div class="web-downloads" data-focus-group="last">
-      {records.map((record) => (
-        <WebDownloadTile key={record.id} record={record} downloads={downloads} />
-      ))}
+      <LongList
+        viewKey="web-downloads"
+        label={pick("Descargas web", "Web downloads")}
+        items={records}
+        keyOf={idOf}
+        layout={layout}
+        draw={(record) => <WebDownloadTile record={record} downloads={downloads} />}
+      />
     </div>
   );
+}
+
+const idOf = ({ id }: MediaDownloadRecord) => id;
+const gap = 12;
+const smallestWidth = 420;
+
+/** A narrow tile has room for two lines of each text. */
+function layout(width: number): CellLayout {
+  const columns = Math.max(1, Math.floor((width + gap) / (smallestWidth + gap)));
+  return { columns, gap, height: width < smallestWidth ? 180 : 160 };
 }
