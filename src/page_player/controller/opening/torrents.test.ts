@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { publicDownloadDirectory } from "../../../player_kit/settings/download_directory.ts";
 import { defaultGlobalConfiguration } from "../../../player_kit/settings/global_configuration.ts";
 import { globalSettings } from "../../../player_kit/settings/global_settings.ts";
 import { defaultTorrentOptions } from "../../../player_kit/sources/torrent_options.ts";
@@ -17,12 +18,8 @@ let folder: string;
 
 beforeEach(async () => {
   player = await createTestPlayer();
-  folder = `${player.platform.directories.support}/torrents`;
-  await globalSettings.save({
-    ...defaultGlobalConfiguration,
-    downloadDirectory: folder,
-    downloadCompleteTorrents: true,
-  });
+  folder = await publicDownloadDirectory();
+  await globalSettings.save({ ...defaultGlobalConfiguration, downloadCompleteTorrents: true });
   torrents = {
     startTorrentStream: vi.fn(async () => stream),
     joinTorrentStream: vi.fn(async () => null),
@@ -55,7 +52,7 @@ test("a torrent plays from its stream, which ends with the player", async () => 
   await vi.waitFor(() => expect(controller.state.hasPlayed.value).toBe(true));
   expect(torrents.startTorrentStream).toHaveBeenCalledWith(
     magnet,
-    expect.objectContaining({ downloadDirectory: folder }),
+    expect.objectContaining({ downloadCompleteTorrents: true }),
     expect.objectContaining({ position: 5000 }),
   );
   expect(player.engine.sources).toMatchObject([{ uri: stream, initialPosition: 5000 }]);
