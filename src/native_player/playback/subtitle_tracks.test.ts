@@ -3,6 +3,8 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { SubtitleChoice } from "../../browser_platform/media_engine/medium.ts";
 import { setPlatform } from "../../platform/index.ts";
 import { createTestPlatform, type TestPlatform } from "../../platform/testing/index.ts";
+import { SubtitleTranslationCache } from "../../player_kit/subtitles/translation/translation_cache.ts";
+import { put, removeAll } from "../../services/registry.ts";
 import { setLogSink } from "../../shared/log.ts";
 import type { NativeSubtitleEntry, RememberedSource } from "../../shared/native_player.ts";
 import { SubtitleTracks } from "./subtitle_tracks.ts";
@@ -13,7 +15,10 @@ beforeAll(async () => {
   tested = await createTestPlatform();
   setPlatform(tested.platform);
 });
-afterAll(() => tested.close());
+afterAll(async () => {
+  removeAll();
+  await tested.close();
+});
 
 const names = [
   ["Spanish forced", "spa"],
@@ -79,6 +84,7 @@ test("each subtitle that arrives is one more to choose from, until the viewer ch
 });
 
 test("a translation that was added comes back with its text", async () => {
+  put("activeTranslationCache", new SubtitleTranslationCache(`${tested.platform.directories.support}/translations`));
   const content = "00:01.0 --> 00:02.0\nHi";
   await (await begin("opened")).add({ label: "English (translated)", language: "en", content });
   const again = await begin("opened");

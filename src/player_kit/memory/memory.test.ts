@@ -10,7 +10,7 @@ import { loadAudioSelection, saveAudioSelection } from "./audio_selection.ts";
 import { forgetMediaMemory, mergeMediaMemoryAliases } from "./media_identities.ts";
 import { audioSelectionKey, mediaMemoryKey, subtitleSelectionKey } from "./memory_key.ts";
 import { loadPlaybackProgress, savePlaybackProgress } from "./playback_progress.ts";
-import { loadSubtitleSelection, saveSubtitleSelection } from "./subtitle_selection.ts";
+import { loadSubtitleSelection, textToCopy } from "./subtitle_selection.ts";
 import { loadSubtitleStyle, saveSubtitleStyle } from "./subtitle_style.ts";
 
 const dayMs = 24 * 60 * 60_000;
@@ -75,18 +75,18 @@ test("a sound is remembered for 180 days, and what can't be read is removed", as
   }
 });
 
-test("a translation is remembered with its text, unless that is long or lies elsewhere", async () => {
-  const contentOf = async (more: object) => {
-    const source = createSubtitlesSource({ type: "memory", name: "es", content: "text", ...more });
-    await saveSubtitleSelection(a, source);
-    return (await loadSubtitleSelection(a))?.content;
-  };
+test("a subtitle's text is copied, unless it is long or lies elsewhere", async () => {
+  const copied = (more: object) =>
+    textToCopy(createSubtitlesSource({ type: "memory", name: "es", content: "text", ...more }));
   expect([
-    await contentOf({}),
-    await contentOf({ urls: [" "] }),
-    await contentOf({ urls: ["/a.srt"] }),
-    await contentOf({ content: "x".repeat(300_000) }),
+    copied({}),
+    copied({ urls: [" "] }),
+    copied({ urls: ["/a.srt"] }),
+    copied({ content: "x".repeat(300_000) }),
   ]).toEqual(["text", "text", null, null]);
+});
+
+test("a choice of subtitles that can't be read is none", async () => {
   await tested.platform.preferences.setString(subtitleSelectionKey(a)!, '{"name":5}');
   expect(await loadSubtitleSelection(a)).toBeNull();
 });

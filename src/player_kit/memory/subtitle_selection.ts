@@ -15,7 +15,9 @@ export interface SavedSubtitleSelection {
   readonly url: string | null;
   readonly language: string | null;
   readonly forced: boolean;
-  /** The whole text, where it lies nowhere else. */
+  /** Names the copy of a text that lies nowhere else. */
+  readonly copy: string | null;
+  /** The whole text, as earlier versions stored it in place of a copy. */
   readonly content: string | null;
   readonly codec: string | null;
 }
@@ -30,7 +32,7 @@ export async function loadSubtitleSelection(source: RememberedSource): Promise<S
   const own = await loadSelection(subtitleSelectionKey(source));
   if (own) return own;
   const ofTitle = await loadSelection(titleSelectionKey("subtitle", source));
-  return ofTitle && { ...ofTitle, index: null, sourceType: null, url: null, content: null, codec: null };
+  return ofTitle && { ...ofTitle, index: null, sourceType: null, url: null, copy: null, content: null, codec: null };
 }
 
 async function loadSelection(key: string | null): Promise<SavedSubtitleSelection | null> {
@@ -45,6 +47,7 @@ async function loadSelection(key: string | null): Promise<SavedSubtitleSelection
       url: readText(record, "url"),
       language: readText(record, "language"),
       forced: readBool(record, "forced") ?? false,
+      copy: readText(record, "copy"),
       content: readText(record, "content"),
       codec: readText(record, "codec"),
     };
@@ -53,12 +56,21 @@ async function loadSelection(key: string | null): Promise<SavedSubtitleSelection
   }
 }
 
-export async function saveSubtitleSelection(source: RememberedSource, chosen: TarvixSubtitlesSource): Promise<void> {
-  const { type, name, nativeTrackIndex: index, urls, language, forced, codec, content } = chosen;
+/** The text that has to be copied for a choice to come back; null where it lies elsewhere, or is too long. */
+export function textToCopy({ type, urls, content }: TarvixSubtitlesSource): string | null {
   const liesElsewhere = urls?.some((url) => url.trim() !== "") ?? false;
-  const isKept = type === "memory" && !liesElsewhere && content && content.length <= longestText;
+  return type === "memory" && !liesElsewhere && content && content.length <= longestText ? content : null;
+}
+
+/** `copy`: the name of the one that was made of its text. */
+export async function saveSubtitleSelection(
+  source: RememberedSource,
+  chosen: TarvixSubtitlesSource,
+  copy: string | null = null,
+): Promise<void> {
+  const { type, name, nativeTrackIndex: index, urls, language, forced, codec } = chosen;
   const record = { disabled: type === "none", name, index, sourceType: type, language, forced, codec };
-  const place = { url: urls?.[0] ?? null, content: isKept ? content : null };
+  const place = { url: urls?.[0] ?? null, copy };
   const [own, ofTitle] = [subtitleSelectionKey(source), titleSelectionKey("subtitle", source)];
   await Promise.all([
     own !== null && writeRecord(own, { ...record, ...place }),

@@ -1,3 +1,4 @@
+import { findOrNull } from "../../services/registry.ts";
 import { pathOfFileAddress } from "../../shared/file_address.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { RememberedSource } from "../../shared/native_player.ts";
@@ -10,6 +11,7 @@ import {
   loadSubtitleSelection,
   type SavedSubtitleSelection,
   saveSubtitleSelection,
+  textToCopy,
 } from "../memory/subtitle_selection.ts";
 import { createSubtitlesSource, type TarvixSubtitlesSource } from "../sources/subtitle_source.ts";
 import { readSubtitleFile } from "../subtitles/read_subtitle_file.ts";
@@ -50,7 +52,9 @@ export class RememberedSubtitle {
 
 /** As the viewer's choice for a film, and for others. Never fails. */
 export function rememberSubtitle(source: RememberedSource, chosen: TarvixSubtitlesSource): void {
-  saveSubtitleSelection(source, chosen).catch((error) =>
+  const text = textToCopy(chosen);
+  const copy = text === null ? null : findOrNull("activeTranslationCache")?.keepCopy(text);
+  saveSubtitleSelection(source, chosen, copy).catch((error) =>
     log(`Unable to persist subtitle selection: ${errorText(error)}`),
   );
   const { type, name, language, forced } = chosen;
@@ -102,9 +106,10 @@ function isSamePlace(a: string | undefined, b: string | null): boolean {
   return !!a && !!b && pathOfFileAddress(a) === pathOfFileAddress(b);
 }
 
-/** A translation of something that belongs to no title lies in a file of its own. */
+/** What isn't in the list of a film's subtitles lies in a file of its own, or among the copies. */
 async function withText(chosen: SavedSubtitleSelection): Promise<SavedSubtitleSelection> {
-  const { sourceType, url, content } = chosen;
-  if (sourceType !== "memory" || content || !url) return chosen;
-  return { ...chosen, content: await readSubtitleFile(url).catch(() => null) };
+  const { sourceType, url, copy, content } = chosen;
+  if (sourceType !== "memory" || content) return chosen;
+  const reading = copy ? findOrNull("activeTranslationCache")?.readCopy(copy) : url && readSubtitleFile(url);
+  return { ...chosen, content: (await Promise.resolve(reading).catch(() => null)) || null };
 }

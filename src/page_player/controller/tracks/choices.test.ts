@@ -3,8 +3,11 @@ import { setPlatform } from "../../../platform/index.ts";
 import { createTestPlatform, type TestPlatform } from "../../../platform/testing/index.ts";
 import { loadAudioSelection } from "../../../player_kit/memory/audio_selection.ts";
 import { saveLastSubtitleChoice } from "../../../player_kit/memory/last_subtitle_choice.ts";
+import { subtitleSelectionKey } from "../../../player_kit/memory/memory_key.ts";
 import { loadSubtitleSelection, saveSubtitleSelection } from "../../../player_kit/memory/subtitle_selection.ts";
 import { createSubtitlesSource, type TarvixSubtitlesSource } from "../../../player_kit/sources/subtitle_source.ts";
+import { SubtitleTranslationCache } from "../../../player_kit/subtitles/translation/translation_cache.ts";
+import { put, removeAll } from "../../../services/registry.ts";
 import { setLogSink } from "../../../shared/log.ts";
 import { createTestState } from "../testing/test_state.ts";
 import { discoverAudioTracks, listAudioTracks, playingAudioTrack, selectAudioTrack } from "./audio_tracks.ts";
@@ -20,6 +23,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   vi.useRealTimers();
+  removeAll();
   await tested.close();
 });
 afterAll(() => setPlatform(null));
@@ -61,7 +65,6 @@ test("the subtitle of one episode comes back in the next, also when the engine f
 const stored: [string, TarvixSubtitlesSource, string][] = [
   ["none, although one is meant to show", createSubtitlesSource({ type: "none", name: "x" }), "Default subtitles"],
   ["one by its name", text(" ENGLISH ", { urls: ["/old.srt"] }), "English"],
-  ["a translation", text("Traducido"), "Traducido"],
   ["a track inside the medium", createSubtitlesSource({ type: "file", name: "x", nativeTrackIndex: 1 }), "Signs"],
 ];
 test.each(stored)("what was chosen for a film is shown again: %s", async (_, chosen, expected) => {
@@ -70,6 +73,34 @@ test.each(stored)("what was chosen for a film is shown again: %s", async (_, cho
   await saveSubtitleSelection(film.source, chosen);
   await film.restore();
   expect(film.shown()).toBe(expected);
+});
+
+test("a subtitle that lies nowhere else comes back from its copy, and is not among the preferences", async () => {
+  const cache = put("activeTranslationCache", new SubtitleTranslationCache(`${tested.platform.directories.support}/t`));
+  const lines = (line: string) => `00:01.0 --> 00:02.0\n${line}`;
+  await cache.saveTranslatedSubtitle(lines("Hola"), "en", lines("Hello"), "Español", "title");
+  for (const line of ["Hello", "Imported"]) {
+    const film = open(line);
+    await setSubtitlesSource(film.state, text(line, { content: lines(line) }));
+    await vi.waitFor(async () => expect(await loadSubtitleSelection(film.source)).not.toBeNull());
+    const again = open(line);
+    await again.restore();
+    expect([again.shown(), again.state.subtitleCues.value[0]?.texts[0]]).toEqual([line, line]);
+  }
+  const { preferences, files } = tested.platform;
+  const stored = await Promise.all((await preferences.keys()).map((key) => preferences.getString(key)));
+  expect(stored.join()).not.toContain("-->");
+  // The translation is its own copy
+  expect((await files.list(`${tested.platform.directories.support}/t`)).map(({ name }) => name)).toHaveLength(3);
+});
+
+test("a subtitle that an earlier version stored with its text comes back", async () => {
+  const film = open("film");
+  const { name, type: sourceType, content } = text("Traducido");
+  const record = JSON.stringify({ name, sourceType, content, updatedAtMs: Date.now() });
+  await tested.platform.preferences.setString(subtitleSelectionKey(film.source)!, record);
+  await film.restore();
+  expect(film.shown()).toBe("Traducido");
 });
 
 test("a translation that was saved in a file comes back from there, with its lines", async () => {

@@ -1,6 +1,7 @@
 import { platform } from "../../../platform/index.ts";
 import { fnv1a64Hex } from "../../../shared/fnv_hash.ts";
 import { isJsonObject } from "../../../shared/json/ordered_json.ts";
+import { errorText, log } from "../../../shared/log.ts";
 
 /** A translation that was kept for a title. */
 export interface TranslatedSubtitleEntry {
@@ -26,10 +27,15 @@ declare module "../../../services/registry.ts" {
   }
 }
 
-/** Translations of subtitles on the disk, one file for each text and language. What was used longest ago goes first. */
+/**
+ * Translations of subtitles on the disk, one file for each text and language, and copies of others that the viewer chose.
+ * What was used longest ago goes first.
+ */
 export class SubtitleTranslationCache {
   readonly #folder: string;
   readonly #mostFiles: number;
+  /** Of texts that were stored or read since the start, by their hash. */
+  readonly #fileNames = new Map<string, string>();
   #lastOperation: Promise<unknown> = Promise.resolve();
 
   /** Of the title that is played, which a translation belongs to unless another is named. */
@@ -54,6 +60,7 @@ export class SubtitleTranslationCache {
       if ((await files.status(path)) === null) return null;
       const text = await files.readText(path);
       if (text.trim() === "") return null;
+      this.#noteName(text, path);
       await files.setModified(path, Date.now()).catch(() => {});
       await this.#remember(mediaKey, hash, language, label);
       return text;
@@ -91,6 +98,33 @@ export class SubtitleTranslationCache {
     });
   }
 
+  /**
+   * For a text that is to be found again and lies nowhere else. Answers the name of its copy, which is the translation
+   * itself where the text is one.
+   */
+  keepCopy(text: string): string {
+    const hash = subtitleTranslationCacheKey(text);
+    const name = this.#fileNames.get(hash) ?? `${hash}.srt`;
+    this.#inTurn(async () => {
+      await platform().files.createFolder(this.#folder);
+      await platform().files.write(`${this.#folder}/${name}`, text);
+      await this.#prune();
+    }).catch((error) => log(`Unable to keep a subtitle: ${errorText(error)}`));
+    return name;
+  }
+
+  readCopy(name: string): Promise<string> {
+    return this.#inTurn(async () => {
+      const path = `${this.#folder}/${name}`;
+      const text = await platform().files.readText(path);
+      this.#noteName(text, path);
+      await platform()
+        .files.setModified(path, Date.now())
+        .catch(() => {});
+      return text;
+    });
+  }
+
   #store(
     source: string,
     language: string,
@@ -105,7 +139,10 @@ export class SubtitleTranslationCache {
       const path = this.#fileFor(hash, language);
       const { files } = platform();
       await files.createFolder(this.#folder);
-      if (replaces || (await files.status(path)) === null) await files.write(path, translated);
+      if (replaces || (await files.status(path)) === null) {
+        await files.write(path, translated);
+        this.#noteName(translated, path);
+      }
       await this.#remember(mediaKey, hash, language, label);
       await this.#prune();
     });
@@ -116,6 +153,10 @@ export class SubtitleTranslationCache {
     const result = this.#lastOperation.then(operation);
     this.#lastOperation = result.catch(() => {});
     return result;
+  }
+
+  #noteName(text: string, path: string): void {
+    this.#fileNames.set(subtitleTranslationCacheKey(text), path.slice(this.#folder.length + 1));
   }
 
   #fileFor(hash: string, language: string): string {
