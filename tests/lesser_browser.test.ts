@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { allowDownloads, startButton } from "./download_steps.ts";
-import { inFront, startApp } from "./harness.ts";
+import { expectErrors, inFront, startApp } from "./harness.ts";
 import { magnetOfLandscapes } from "./landscapes_torrent.ts";
 import { takeAwayNewerFunctions } from "./lesser_browser.ts";
 
@@ -29,5 +29,39 @@ test("without newer functions a film is downloaded, and a torrent is added and i
   await page.locator("[data-key=torrent-source]").focus();
   await page.keyboard.press("Control+V");
   expect(await page.locator("[data-key=torrent-source]").inputValue()).toBe(magnet);
+  await app.close();
+});
+
+test("without them films play past a dead source, on after each reload, and from the host's converter", async () => {
+  const app = await startApp({ initScript: takeAwayNewerFunctions });
+  const { page } = app;
+  const player = page.frameLocator("iframe.native-player");
+  const second = () => player.locator("video").evaluate((video: HTMLVideoElement) => video.currentTime);
+  await page.getByRole("button", { name: "Omitir" }).click();
+  await page.getByRole("button", { name: "Buscar" }).click();
+  await page.getByRole("button", { name: "Este sitio" }).click();
+  await inFront(page).getByRole("textbox", { name: "Buscar" }).fill("siete llaves");
+  await page.keyboard.press("Enter");
+  await inFront(page).locator(".poster-card[data-key$=seven-keys]").click();
+  await inFront(page).locator(".details-primary-action", { hasText: "Ver ahora" }).click();
+  await expect.poll(second).toBeGreaterThan(0);
+  expectErrors(app, /404/);
+
+  await page.goto(app.host.origin);
+  await inFront(page).getByRole("button", { name: "Vértice" }).first().click();
+  await inFront(page).locator(".details-primary-action", { hasText: "Ver ahora" }).click();
+  await expect.poll(second).toBeGreaterThan(0);
+  await page.keyboard.press("7");
+  await player.locator("time", { hasText: "1:10" }).waitFor();
+  for (let reload = 0; reload < 2; reload++) {
+    await page.reload();
+    await expect.poll(second).toBeGreaterThan(0);
+    expect(await second()).toBeGreaterThan(60);
+  }
+
+  await player.getByRole("button", { name: "Fuentes" }).click();
+  await player.getByRole("button", { name: "Sauce" }).click();
+  await expect.poll(() => player.locator("video").getAttribute("src")).toMatch("blob:");
+  await expect.poll(second).toBeGreaterThan(0);
   await app.close();
 });
