@@ -1,5 +1,5 @@
 import { find } from "../../services/registry.ts";
-import { pick } from "../../ui_kit/index.ts";
+import { pick, useKeepClear } from "../../ui_kit/index.ts";
 import { tourKeyFor } from "../tour/tour_targets.ts";
 import { shellDestinations } from "./shell_destinations.ts";
 import "./main_navigation_rail.css";
@@ -10,6 +10,7 @@ export function MainNavigationRail({ isExtended }: { isExtended: boolean }) {
   const current = find("appStateController").shellTabIndex.value;
   return (
     <nav
+      ref={useKeepClear()}
       class="main-navigation-rail"
       data-extended={isExtended || undefined}
       aria-label={pick("Navegación", "Navigation")}

@@ -5,17 +5,19 @@ import { miniPlayerSession } from "../../player_screen/page/open_player_page.ts"
 import { playLocalInNativePlayer } from "../../player_screen/page/play_local.ts";
 import { localPlaybackConfiguration } from "../../player_screen/players/local_playback_configuration.ts";
 import { find } from "../../services/registry.ts";
+import type { MayShow } from "./opening_film.ts";
 
 /**
  * In the full-screen player, or on a page of its own where that one can't play it. Ends when the player is closed, or
  * plays on in its small window.
  */
-export function playLocalMedia(source: TarvixDataSource, title: string): Promise<void> {
-  return untilMinimised(play(source, title));
+export function playLocalMedia(source: TarvixDataSource, title: string, mayShow: MayShow): Promise<void> {
+  return untilMinimised(play(source, title, mayShow));
 }
 
-async function play(source: TarvixDataSource, title: string): Promise<void> {
-  if (await playInFullScreenPlayer(source, title)) return;
+async function play(source: TarvixDataSource, title: string, mayShow: MayShow): Promise<void> {
+  if (await playInFullScreenPlayer(source, title, mayShow)) return;
+  if (!mayShow()) return;
   await showStandalonePlayer(new TarvixController(localPlaybackConfiguration({ title }), source), title);
 }
 
@@ -32,7 +34,11 @@ async function untilMinimised(playing: Promise<void>): Promise<void> {
 }
 
 /** False at once for what the full-screen player can't play. */
-export function playInFullScreenPlayer(source: TarvixDataSource, title: string): Promise<boolean> {
+export function playInFullScreenPlayer(
+  source: TarvixDataSource,
+  title: string,
+  mayShow: MayShow = () => true,
+): Promise<boolean> {
   const { backgroundAudio, isTv } = find("appStateController");
-  return playLocalInNativePlayer(source, { title, background: backgroundAudio.peek() && !isTv });
+  return playLocalInNativePlayer(source, { title, background: backgroundAudio.peek() && !isTv, mayShow });
 }

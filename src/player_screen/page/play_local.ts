@@ -8,19 +8,27 @@ import { FullScreenPlayer } from "../players/full_screen_player.ts";
 import { watchedSource } from "../title/watched_medium.ts";
 import { miniPlayerSession } from "./open_player_page.ts";
 
+interface LocalFilm {
+  readonly title: string;
+  readonly background: boolean;
+  /** Asked once, right before the player shows. */
+  mayShow?(): boolean;
+}
+
 /**
  * Plays a file of the device, or a single address, in the full-screen player, without a page of its own. Ends when the
  * player is closed; false at once for what it can't play.
  */
 export async function playLocalInNativePlayer(
   source: TarvixDataSource,
-  { title, background }: { readonly title: string; readonly background: boolean },
+  { title, background, mayShow = () => true }: LocalFilm,
 ): Promise<boolean> {
   if (!canPlayNatively(source)) return false;
   const startPositionMs = await resumePlaceIn(source);
   const launch = buildLaunchRequest(source, { ...(await commonLaunchValues()), title, background, startPositionMs });
   const medium = watchedSource(source, startPositionMs);
 
+  if (!mayShow()) return true;
   const session = miniPlayerSession();
   await session.closeMiniPlayer();
   const translation = new NativeSubtitleTranslation();

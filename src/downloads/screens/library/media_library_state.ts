@@ -7,6 +7,7 @@ import { deviceMediaKinds, type LibraryItem } from "../../engine/library/library
 import { librarySignature } from "../../engine/library/library_items.ts";
 import { loadMediaLibrary, type MediaLibraryResult } from "../../engine/library/load_media_library.ts";
 import { openLibraryItem } from "../../engine/library/open_library_item.ts";
+import { openFilm } from "../opening_film.ts";
 import { playLocalMedia } from "../play_local_media.ts";
 import { showDownloadsMessage } from "../show_downloads_message.ts";
 
@@ -110,9 +111,8 @@ export class MediaLibraryState {
   }
 
   async play(item: LibraryItem): Promise<void> {
-    await this.#use(item, pick("No se pudo abrir el archivo", "The file could not be opened"), (source) =>
-      playLocalMedia(source, item.title),
-    );
+    const failure = pick("No se pudo abrir el archivo", "The file could not be opened");
+    await openFilm((mayShow) => this.#use(item, failure, (source) => playLocalMedia(source, item.title, mayShow)));
   }
 
   async cast(item: LibraryItem): Promise<void> {

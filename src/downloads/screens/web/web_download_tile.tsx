@@ -28,6 +28,7 @@ import {
 } from "../../engine/records/media_download_record.ts";
 import type { MediaDownloads } from "../../engine/records/media_downloads.ts";
 import { CastMediumButton } from "../cast_medium_button.tsx";
+import { openFilm } from "../opening_film.ts";
 import { playLocalMedia } from "../play_local_media.ts";
 import { webDownloadMenu } from "./web_download_menu.tsx";
 import { downloadProgress, statusLine, tracksLine } from "./web_download_texts.ts";
@@ -119,9 +120,11 @@ function FinishedButtons({ record }: { readonly record: MediaDownloadRecord }) {
   );
 }
 
-async function playWebDownload(record: MediaDownloadRecord): Promise<void> {
-  const source = await webDownloadDataSource(record);
-  if (source) await playLocalMedia(source, record.analysis.title);
+function playWebDownload(record: MediaDownloadRecord): Promise<void> {
+  return openFilm(async (mayShow) => {
+    const source = await webDownloadDataSource(record);
+    if (source) await playLocalMedia(source, record.analysis.title, mayShow);
+  });
 }
 
 async function castWebDownload(record: MediaDownloadRecord): Promise<void> {
