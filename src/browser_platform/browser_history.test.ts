@@ -37,3 +37,17 @@ test("what is written while the browser is led back from a taken move goes to it
   expect(heard).not.toHaveBeenCalled();
   end.abort();
 });
+
+test("who takes moves learns how far they went, and in which direction", () => {
+  places = [{ index: 3 }, { index: 4 }, { index: 5 }];
+  at = 0;
+  const pages = createBrowserHistory();
+  pages.replace({ index: 3 }, "/");
+  pages.onTraverse(() => {});
+  const steps: number[] = [];
+  const end = new AbortController();
+  takeMoves((count) => steps.push(count) > 0, end.signal);
+  for (const place of [2, 0, 1]) moveTo(place);
+  expect(steps).toEqual([2, -2, 1]);
+  end.abort();
+});

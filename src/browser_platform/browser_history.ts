@@ -1,10 +1,12 @@
 import type { PageHistory } from "../platform/history.ts";
 
-/** Answers whether a move by the user was for it. */
-type Taker = () => boolean;
+/** Answers whether a move by the user was for it. Steps back are below 0. */
+type Taker = (steps: number) => boolean;
 
 let taker: Taker | null = null;
 let isOwnMove = false;
+/** The browser's place as far as the application has numbered it. */
+let place = 0;
 /** What the application wanted while the browser was elsewhere for the taker; null while it is where it should be. */
 let waiting: (() => void)[] | null = null;
 
@@ -20,6 +22,7 @@ export function takeMoves(take: Taker, signal: AbortSignal): void {
 }
 
 export function createBrowserHistory(): PageHistory {
+  place = placeOf(history.state) ?? 0;
   return {
     get state() {
       return history.state;
@@ -27,8 +30,16 @@ export function createBrowserHistory(): PageHistory {
     get path() {
       return location.pathname + location.search;
     },
-    push: (state, path) => whenInPlace(() => history.pushState(state, "", path)),
-    replace: (state, path) => whenInPlace(() => history.replaceState(state, "", path)),
+    push: (state, path) =>
+      whenInPlace(() => {
+        history.pushState(state, "", path);
+        place = placeOf(state) ?? place + 1;
+      }),
+    replace: (state, path) =>
+      whenInPlace(() => {
+        history.replaceState(state, "", path);
+        place = placeOf(state) ?? place;
+      }),
     go: (steps) =>
       whenInPlace(() => {
         isOwnMove = true;
@@ -36,7 +47,9 @@ export function createBrowserHistory(): PageHistory {
       }),
     onTraverse(listener) {
       const hear = (event: PopStateEvent) => {
-        const isTaken = !isOwnMove && taker?.() === true;
+        const from = place;
+        place = placeOf(event.state) ?? from - 1;
+        const isTaken = !isOwnMove && taker?.(place - from) === true;
         isOwnMove = false;
         const late = waiting ?? [];
         waiting = isTaken && !waiting ? [] : null;
@@ -59,6 +72,12 @@ export function createBrowserHistory(): PageHistory {
       return stop;
     },
   };
+}
+
+/** Null for a place that isn't the application's. */
+function placeOf(state: unknown): number | null {
+  const index = (state as { index?: unknown } | null)?.index;
+  return Number.isInteger(index) ? (index as number) : null;
 }
 
 function whenInPlace(act: () => void): void {

@@ -1,5 +1,6 @@
 import { useSignalEffect } from "@preact/signals";
 import { useEffect, useState } from "preact/hooks";
+import { downloadsTabIndex, downloadsTabs } from "../../downloads/engine/downloads_tab.ts";
 import { usePage } from "../../navigation/page_stack.tsx";
 import { find } from "../../services/registry.ts";
 import { useExitGuard } from "./exit_guard.ts";
@@ -10,16 +11,21 @@ import { shellDestinations } from "./shell_destinations.ts";
 /** What the page is opened with after a reload. */
 interface MainLayoutArguments {
   readonly tab: number;
+  readonly downloadsTab: number;
 }
 
 export function MainLayoutPage() {
   const page = usePage();
   useState(() => {
-    const tab = (page.arguments as MainLayoutArguments | null)?.tab ?? -1;
+    const { tab = -1, downloadsTab = -1 } = (page.arguments ?? {}) as Partial<MainLayoutArguments>;
     if (shellDestinations[tab]) find("appStateController").changeTab(tab);
+    if (Object.values<number>(downloadsTabs).includes(downloadsTab)) downloadsTabIndex.value = downloadsTab;
   });
   useSignalEffect(() => {
-    const kept: MainLayoutArguments = { tab: find("appStateController").shellTabIndex.value };
+    const kept: MainLayoutArguments = {
+      tab: find("appStateController").shellTabIndex.value,
+      downloadsTab: downloadsTabIndex.value,
+    };
     find("navigator").keepArguments(page.key, kept);
   });
   useExitGuard(() => !leadToNavigationBar() && find("mainLayoutController").handleBack());

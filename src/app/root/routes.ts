@@ -55,6 +55,18 @@ const otherRoutes: readonly Route[] = [
     transition: "fade",
     load: async () => (await import("../../catalogue/gallery/gallery_page.tsx")).GalleryPage,
   },
+  {
+    pattern: "/search",
+    transition: "slide",
+    standsAlone: true,
+    load: async () => (await import("../../catalogue/search/search_page.tsx")).SearchPage,
+  },
+  {
+    pattern: "/searchEverywhere",
+    transition: "slide",
+    standsAlone: true,
+    load: async () => (await import("../../catalogue/search/global_search_page.tsx")).GlobalSearchPage,
+  },
   { pattern: "/details/:id", transition: "fade", load: titlePage },
   {
     pattern: "/persondetails/:id",

@@ -1,7 +1,6 @@
 import { useState } from "preact/hooks";
 import { find } from "../../services/registry.ts";
 import { EmptyState, ErrorIcon, MediaGrid, PillButton, pick, RetryButton, SearchIcon } from "../../ui_kit/index.ts";
-import { GlobalSearchPage } from "./global_search_page.tsx";
 import { SearchScaffold } from "./search_scaffold.tsx";
 import { SiteSearch } from "./site_search.ts";
 
@@ -47,7 +46,7 @@ function GlobalSearchTile() {
         icon={SearchIcon}
         viewKey="search-all"
         label={pick("Buscar en todos los sitios", "Search every site")}
-        onTap={() => void find("navigator").push(GlobalSearchPage)}
+        onTap={() => void find("navigator").toNamed("/searchEverywhere")}
       />
     </div>
   );

@@ -1,6 +1,8 @@
 import { useSignal } from "@preact/signals";
 import type { ComponentChildren } from "preact";
 import { useEffect, useRef } from "preact/hooks";
+import { usePage } from "../../navigation/page_stack.tsx";
+import { find } from "../../services/registry.ts";
 import { leadFocusInto, PageScaffold } from "../../ui_kit/index.ts";
 import { PopularSearches, SearchBar } from "./search_bar.tsx";
 
@@ -17,6 +19,11 @@ interface SearchScaffoldProps {
   readonly children: ComponentChildren | null;
 }
 
+/** What the page is opened with after a reload. */
+interface SearchArguments {
+  readonly searched: string;
+}
+
 /** A page with a search field, which takes the focus. Without a text nothing is searched for. */
 export function SearchScaffold(props: SearchScaffoldProps) {
   const { search, placeholder, siteId, offer, hasOwnScrolling, children } = props;
@@ -28,11 +35,18 @@ export function SearchScaffold(props: SearchScaffoldProps) {
     if (!text.value) search.clear();
   }, [text.value, search]);
   useEffect(() => (outcome.current ? leadFocusInto(outcome.current) : undefined), [searches.value]);
+  const page = usePage();
   const start = (term: string) => {
+    const kept: SearchArguments = { searched: term };
+    find("navigator").keepArguments(page.key, kept);
     text.value = term;
     void search.search(term);
     searches.value++;
   };
+  useEffect(() => {
+    const { searched } = (page.arguments ?? {}) as Partial<SearchArguments>;
+    if (searched) start(searched);
+  }, []);
   return (
     <PageScaffold
       scrolls={!children || !hasOwnScrolling}

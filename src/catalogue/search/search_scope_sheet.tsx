@@ -2,18 +2,16 @@ import { find } from "../../services/registry.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { type Icon, MovieIcon, pick, SearchIcon, showBottomSheet, WebsiteIcon } from "../../ui_kit/index.ts";
 import { searchedSites } from "./global_search.ts";
-import { GlobalSearchPage } from "./global_search_page.tsx";
-import { SearchPage } from "./search_page.tsx";
 import "./search_scope_sheet.css";
 
 /** Asks where to search, and opens the page for it. Ends when the sheet is closed: false when that failed. */
 export async function showSearchScopeSheet(): Promise<boolean> {
   try {
-    const chosen = await showBottomSheet<typeof SearchPage>({
+    const chosen = await showBottomSheet<string>({
       label: pick("Buscar", "Search"),
       content: ({ close }) => <SearchScopeDialog onChoose={close} />,
     }).result;
-    if (chosen) void find("navigator").push(chosen);
+    if (chosen) void find("navigator").toNamed(chosen);
     return true;
   } catch (error) {
     log(`The search could not be opened: ${errorText(error)}`);
@@ -21,7 +19,7 @@ export async function showSearchScopeSheet(): Promise<boolean> {
   }
 }
 
-function SearchScopeDialog({ onChoose }: { readonly onChoose: (page: typeof SearchPage) => void }) {
+function SearchScopeDialog({ onChoose }: { readonly onChoose: (route: string) => void }) {
   const site = find("appStateController").currentSite.value;
   const count = searchedSites().length;
   return (
@@ -32,14 +30,14 @@ function SearchScopeDialog({ onChoose }: { readonly onChoose: (page: typeof Sear
         viewKey="search-this"
         title={pick("En este sitio", "This site")}
         detail={[site?.alias ?? "", site?.lang ?? ""].filter(Boolean).join(" · ")}
-        onTap={() => onChoose(SearchPage)}
+        onTap={() => onChoose("/search")}
       />
       <ScopeRow
         icon={WebsiteIcon}
         viewKey="search-all"
         title={pick("En todos los sitios", "Every site")}
         detail={pick(`${count} sitios`, `${count} sites`)}
-        onTap={() => onChoose(GlobalSearchPage)}
+        onTap={() => onChoose("/searchEverywhere")}
       />
     </div>
   );
