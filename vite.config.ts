@@ -4,7 +4,14 @@ export default defineConfig({
   root: "src",
   base: "/",
   oxc: { jsx: { runtime: "automatic", importSource: "preact" } },
-  build: { outDir: "../dist", assetsDir: "parts", emptyOutDir: true, target: "es2022", assetsInlineLimit: 1024 },
+  build: {
+    outDir: "../dist",
+    assetsDir: "parts",
+    emptyOutDir: true,
+    // The oldest that the application starts in; Chromium's is that of televisions since 2024
+    target: ["chrome108", "firefox121", "safari17.4"],
+    assetsInlineLimit: 1024,
+  },
   test: {
     root: ".",
     include: ["{src,host,sample,bench}/**/*.test.{ts,tsx}"],
