@@ -65,6 +65,13 @@ test("a film is downloaded from its title; a link survives the host's death in t
   await startButton(app.page).click();
   const notice = app.page.locator(".download-notice");
   await expect.poll(() => notice.textContent()).toMatch(/^[1-9]\d* %/);
+  await app.page.getByRole("button", { name: "Abrir contenido" }).click();
+  await app.page.getByRole("textbox").fill(`magnet:?xt=urn:btih:${"1".repeat(40)}`);
+  await app.page.locator(".dialog").getByRole("button", { name: "Reproducir", exact: true }).click();
+  await app.page.getByRole("heading", { name: "Buscando una fuente disponible" }).waitFor();
+  await notice.waitFor({ state: "detached" });
+  await app.page.goBack();
+  await notice.waitFor();
   // What is on the disk follows soon after what is on the screen
   const store = new DatabaseSync(join(app.dataDir, "support", storeFileName), { readOnly: true });
   const progress = store.prepare("SELECT value FROM setting WHERE key = 'lumora.web_media_downloads.progress.v1'");

@@ -68,7 +68,9 @@ test("the torrent of a title leads from its page to the list of torrents", async
   const app = await startApp();
   const { page } = app;
   await page.getByRole("button", { name: "Omitir" }).click();
-  await page.getByRole("button", { name: "Configuración" }).click();
+  await page.getByRole("button", { name: "Biblioteca" }).click();
+  await page.getByRole("tab", { name: "Descargas web" }).click();
+  await page.getByRole("button", { name: "Abrir configuración" }).click();
   const allowed = page.getByRole("switch", { name: "Habilitar descargas de video" });
   await allowed.click();
   await page.getByRole("button", { name: "Continuar" }).click();
@@ -83,5 +85,12 @@ test("the torrent of a title leads from its page to the list of torrents", async
   await inFront(page)
     .getByText(/^Completado/)
     .waitFor();
+
+  await page.getByRole("button", { name: "Abrir contenido" }).click();
+  await page.getByRole("textbox").fill(`magnet:?xt=urn:btih:${"1".repeat(40)}`);
+  await page.locator(".dialog").getByRole("button", { name: "Descargar", exact: true }).click();
+  await dialog.getByRole("status").waitFor();
+  await dialog.getByRole("button", { name: "Cancelar" }).click();
+  await dialog.waitFor({ state: "detached" });
   await app.close();
 });

@@ -142,10 +142,10 @@ function figuresOf({ active, completed, speed }: Shown): string {
   return [running, ...(completed > 0 ? [done] : []), speed].join(" · ");
 }
 
-/** Nothing covers a film that is being watched. */
+/** Nothing covers a film that is being watched, nor its player before there is a picture. */
 function fillsTheScreen(): boolean {
-  return [...document.querySelectorAll("video")].some((video) => {
-    const { width, height } = video.getBoundingClientRect();
-    return width * height > (innerWidth * innerHeight) / 2 && !video.closest("[inert]");
+  return [...document.querySelectorAll("video, [data-player-page]")].some((player) => {
+    const { width, height } = player.getBoundingClientRect();
+    return width * height > (innerWidth * innerHeight) / 2 && !player.closest("[inert]");
   });
 }

@@ -15,7 +15,7 @@ interface StandalonePlayerPageProps {
 function StandalonePlayerPage({ controller, title }: StandalonePlayerPageProps) {
   const [isPremium] = useState(() => controller.usesPremiumControls(title));
   return (
-    <main class="standalone-player" data-title-bar={!isPremium || undefined}>
+    <main class="standalone-player" data-player-page data-title-bar={!isPremium || undefined}>
       {!isPremium && (
         <DarkColors>
           <PageAppBar title={title} />

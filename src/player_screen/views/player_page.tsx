@@ -15,7 +15,7 @@ export function PlayerPage() {
   const [page] = useState(() => new PlayerPageController(route, (page) => new PageViews(page)));
   useEffect(() => () => page.dispose(), [page]);
   return (
-    <main class="player-page" data-autofocus>
+    <main class="player-page" data-player-page data-autofocus>
       <Content page={page} />
     </main>
   );

@@ -10,7 +10,7 @@ import { appCoreSignalHandlers, attachPlayerSignalHandlers, startNativeCore } fr
 import { setPlatform } from "../../platform/index.ts";
 import { createTestPlatform, type TestPlatform } from "../../platform/testing/index.ts";
 import { setLogSink } from "../../shared/log.ts";
-import type { TarvixTorrentDownloadStatus } from "../../shared/torrent_status.ts";
+import type { TarvixTorrentDownloadStatus, TarvixTorrentProgress } from "../../shared/torrent_status.ts";
 import { NativeTorrentEngine } from "./native_torrent_engine.ts";
 import { metadataOptions, type TorrentStreamOptions } from "./stream_options.ts";
 
@@ -91,6 +91,19 @@ test("the newest start wins", async () => {
   );
   expect((await read(await second)).equals(film)).toBe(true);
   await engine.stopTorrentSession();
+});
+
+test("counting peers changes no state", async () => {
+  const counted = Promise.withResolvers<void>();
+  const states = new Set<string>();
+  const stopListening = engine.listen({ onPeerStats: () => states.size > 0 && counted.resolve() });
+  const onProgress = ({ state }: TarvixTorrentProgress) => states.add(state);
+  const start = engine.startTorrentStream(`magnet:?xt=urn:btih:${"2".repeat(40)}`, options, { onProgress });
+  start.catch(() => {});
+  await counted.promise;
+  stopListening();
+  await engine.stopTorrentSession();
+  expect([...states]).toEqual(["resolvingMetadata"]);
 });
 
 test("bad starts fail with their reason", async () => {

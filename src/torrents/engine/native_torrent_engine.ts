@@ -350,13 +350,16 @@ export class NativeTorrentEngine {
   ): () => void {
     const isMeant = (id: number) => id === session.generation && this.#session === session;
     let phase = phases.resolvingMetadata;
+    let reached: Pick<TarvixTorrentProgress, "state" | "progress"> = { state: "resolvingMetadata", progress: 0 };
     const stopStatus = signalStream("TorrentStatusSignal").listen((status) => {
       if (!isMeant(status.sessionId) || session.address !== null) return;
-      const progress = torrentProgress(status, initialBuffer);
+      const reported = torrentProgress(status, initialBuffer);
+      // Counting peers changes nothing about what is being done
+      if (status.state !== "peerStats") reached = { state: reported.state, progress: reported.progress };
       this.#publishPeerStats(torrentPeerStats(status));
       session.copy?.exposeName(status.fileName);
       session.video ||= status.fileName;
-      start.onProgress?.(progress);
+      start.onProgress?.({ ...reported, ...reached });
       phase = phases[status.state] ?? phase;
       if (status.state !== "ready" || status.streamUrl === "") return;
       session.address = status.streamUrl;

@@ -142,9 +142,9 @@ export class TorrentDownloadManager implements TorrentDownloads {
     return { freeBytes, reservedBytes, minFreeSpaceBytes: torrentDownloads.minFreeSpace };
   }
 
-  async resolveMetadata(source: string): Promise<TarvixTorrentMetadata> {
+  async resolveMetadata(source: string, signal?: AbortSignal): Promise<TarvixTorrentMetadata> {
     await this.restoreTorrentTasks();
-    return this.#engine.resolveTorrentMetadata(source);
+    return this.#engine.resolveTorrentMetadata(source, undefined, signal);
   }
 
   async findTorrentTaskForSource(source: string): Promise<TorrentDownloadTask | null> {

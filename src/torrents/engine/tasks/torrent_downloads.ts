@@ -29,7 +29,7 @@ export interface TorrentDownloads {
   restoreTorrentTasks(): Promise<void>;
   addTorrentTask(task: NewTorrentTask): Promise<TorrentDownloadTask>;
   torrentStorageStatus(directory?: string | null): Promise<TorrentStorageStatus>;
-  resolveMetadata(source: string): Promise<TarvixTorrentMetadata>;
+  resolveMetadata(source: string, signal?: AbortSignal): Promise<TarvixTorrentMetadata>;
   findTorrentTaskForSource(source: string): Promise<TorrentDownloadTask | null>;
   pauseTorrentTask(id: string): Promise<void>;
   pauseAllTorrentTasks(): Promise<void>;

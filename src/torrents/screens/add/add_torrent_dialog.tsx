@@ -199,7 +199,7 @@ function Actions({ torrent, dialog }: ActionsProps) {
   };
   return (
     <>
-      <CancelButton disabled={isResolving} onTap={() => dialog.close()} />
+      <CancelButton onTap={() => dialog.close()} />
       <PillButton
         look="filled"
         viewKey="add-torrent"

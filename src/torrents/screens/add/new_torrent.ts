@@ -27,7 +27,7 @@ export class NewTorrent {
   readonly #error = signal<string | null>(null);
   #displayName: string;
   #lastStorageLoad = 0;
-  #isClosed = false;
+  readonly #closed = new AbortController();
 
   readonly isSequential = signal(false);
   readonly startsNow = signal(true);
@@ -92,7 +92,7 @@ export class NewTorrent {
     this.#error.value = null;
     this.#found.value = null;
     try {
-      const metadata = await readMetadata(source);
+      const metadata = await readMetadata(source, this.#closed.signal);
       const directory = await resolveDownloadDirectory();
       if (this.#isClosed) return;
       this.#selection.value = new Set(metadata.files.map(({ index }) => index));
@@ -152,8 +152,13 @@ export class NewTorrent {
     );
   }
 
+  /** Whatever is being looked up is no longer wanted. */
   close(): void {
-    this.#isClosed = true;
+    this.#closed.abort();
+  }
+
+  get #isClosed(): boolean {
+    return this.#closed.signal.aborted;
   }
 
   /** The last status stays when there is no new one. */
@@ -169,11 +174,11 @@ export class NewTorrent {
 }
 
 /** A typed text that is no torrent is told for what it is. */
-async function readMetadata(source: string): Promise<TarvixTorrentMetadata> {
+async function readMetadata(source: string, signal: AbortSignal): Promise<TarvixTorrentMetadata> {
   try {
-    return await find("torrentDownloads").resolveMetadata(source);
+    return await find("torrentDownloads").resolveMetadata(source, signal);
   } catch (error) {
-    if (!/^(magnet|https?):/i.test(source)) await checkTypedFile(source, localFileLabel());
+    if (!signal.aborted && !/^(magnet|https?):/i.test(source)) await checkTypedFile(source, localFileLabel());
     throw error;
   }
 }
