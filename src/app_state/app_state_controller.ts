@@ -70,6 +70,9 @@ export class AppStateController {
   /** Kept from one player page to the next. */
   readonly subtitleSettingsMemory = new Map<string, unknown>();
 
+  /** The settings open at this one the next time. */
+  settingToShow: "mediaDownloads" | null = null;
+
   shellTabController: ShellTabController | null = null;
   readonly #shellTabIndex = signal(0);
   readonly shellTabIndex: ReadonlySignal<number> = this.#shellTabIndex;

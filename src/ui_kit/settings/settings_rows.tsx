@@ -1,4 +1,4 @@
-import type { ComponentChildren } from "preact";
+import type { ComponentChildren, RefObject } from "preact";
 import { useId } from "preact/hooks";
 import { RadioGroup } from "../controls/radio.tsx";
 import { SwitchMark } from "../controls/switch.tsx";
@@ -11,12 +11,15 @@ interface SettingsSwitchRowProps {
   readonly isOn: boolean;
   /** Given the opposite of `isOn`, and the row. */
   readonly onChange: (isOn: boolean, row: HTMLElement) => void;
+  /** Takes the row's element. */
+  readonly row?: RefObject<HTMLButtonElement | null>;
 }
 
-export function SettingsSwitchRow({ title, subtitle, isOn, onChange }: SettingsSwitchRowProps) {
+export function SettingsSwitchRow({ title, subtitle, isOn, onChange, row }: SettingsSwitchRowProps) {
   const id = useId();
   return (
     <button
+      ref={row}
       type="button"
       class="settings-row"
       role="switch"

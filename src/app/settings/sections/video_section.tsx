@@ -1,5 +1,5 @@
 import type { Signal } from "@preact/signals";
-import { useEffect } from "preact/hooks";
+import { useEffect, useLayoutEffect, useRef } from "preact/hooks";
 import { playerEngineLabel } from "../../../player_kit/settings/engine_preference.ts";
 import { showPlayerSettings } from "../../../player_kit/settings/screen/show_player_settings.ts";
 import { find } from "../../../services/registry.ts";
@@ -140,8 +140,17 @@ function VideoOptionsPromptTile() {
 }
 
 function MediaDownloadsTile() {
+  const row = useRef<HTMLButtonElement>(null);
+  useLayoutEffect(() => {
+    const appState = find("appStateController");
+    if (appState.settingToShow !== "mediaDownloads") return;
+    appState.settingToShow = null;
+    row.current!.scrollIntoView({ block: "center" });
+    row.current!.focus({ preventScroll: true });
+  }, []);
   return (
     <SettingsSwitchRow
+      row={row}
       title={pick("Habilitar descargas de video", "Enable video downloads")}
       subtitle={pick(
         "Muestra Descargar al elegir qué hacer con una fuente. Desactivarlo no elimina las descargas existentes.",

@@ -1,4 +1,4 @@
-import { findOrNull } from "../../../services/registry.ts";
+import { find, findOrNull } from "../../../services/registry.ts";
 import {
   AddIcon,
   type CellLayout,
@@ -6,17 +6,23 @@ import {
   LongList,
   PillButton,
   pick,
+  TuneIcon,
   VideoLibraryIcon,
 } from "../../../ui_kit/index.ts";
 import type { MediaDownloadRecord } from "../../engine/records/media_download_record.ts";
 import { WebDownloadTile } from "./web_download_tile.tsx";
 import "./web_downloads_list.css";
 
+/** Of the main layout. */
+const settingsTab = 3;
+
 /** The downloads from the web, the newest first. */
 export function WebDownloadsList({ onAddDownload }: { readonly onAddDownload: () => void }) {
   const downloads = findOrNull("mediaDownloads");
   const records = downloads?.records.value.length ? downloads.recordsNewestFirst() : [];
   if (!downloads || records.length === 0) {
+    const { isTv, mediaDownloadsEnabled } = find("appStateController");
+    const isHidden = !isTv && !mediaDownloadsEnabled.value;
     return (
       <EmptyState
         icon={VideoLibraryIcon}
@@ -25,6 +31,13 @@ export function WebDownloadsList({ onAddDownload }: { readonly onAddDownload: ()
           "Puedes descargar HLS, DASH, MP4 y otras fuentes directas. Antes de empezar podrás elegir calidad, audio y subtítulos.",
           "You can download HLS, DASH, MP4, and other direct sources. Before starting, you can choose quality, audio, and subtitles.",
         )}
+        hint={
+          isHidden &&
+          pick(
+            "Para descargar también desde la página de un título, activa las descargas de video en Configuración.",
+            "To download from the page of a title too, turn on video downloads in Settings.",
+          )
+        }
       >
         <PillButton
           look="filled"
@@ -32,6 +45,14 @@ export function WebDownloadsList({ onAddDownload }: { readonly onAddDownload: ()
           label={pick("Agregar descarga", "Add download")}
           onTap={onAddDownload}
         />
+        {isHidden && (
+          <PillButton
+            look="outlined"
+            icon={TuneIcon}
+            label={pick("Abrir configuración", "Open settings")}
+            onTap={showDownloadsSetting}
+          />
+        )}
       </EmptyState>
     );
   }
@@ -57,4 +78,10 @@ const smallestWidth = 420;
 function layout(width: number): CellLayout {
   const columns = Math.max(1, Math.floor((width + gap) / (smallestWidth + gap)));
   return { columns, gap, height: width < smallestWidth ? 180 : 160 };
+}
+
+function showDownloadsSetting(): void {
+  const appState = find("appStateController");
+  appState.settingToShow = "mediaDownloads";
+  appState.changeTab(settingsTab);
 }
