@@ -45,6 +45,8 @@ export interface InfoMedia {
   readonly preferredAudioLanguages: readonly string[] | null;
   readonly rememberAudio: boolean | null;
   readonly embeddedSubtitles: boolean | null;
+  /** What is remembered of it stands under this name; null: under its address. */
+  readonly memoryKey: string | null;
 }
 
 export const emptyInfoMedia: InfoMedia = {
@@ -79,4 +81,5 @@ export const emptyInfoMedia: InfoMedia = {
   preferredAudioLanguages: null,
   rememberAudio: null,
   embeddedSubtitles: null,
+  memoryKey: null,
 };

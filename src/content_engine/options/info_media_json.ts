@@ -63,6 +63,7 @@ function commonParts(object: JsonObject) {
     preferredAudioLanguages: languageList(object.preferredAudioLanguages),
     rememberAudio: readBool(object, "rememberAudio"),
     embeddedSubtitles: readBool(object, "embeddedSubtitles"),
+    memoryKey: null,
   };
 }
 

@@ -14,6 +14,7 @@ export interface OpenedContent {
   readonly url: string;
   readonly headers: ReadonlyMap<string, string> | null;
   readonly videoFormat: TarvixVideoFormat | null;
+  readonly memoryKey: string | null;
 }
 
 export function openContentOption(content: OpenedContent, title: string): InfoMedia {
@@ -29,6 +30,7 @@ export function openContentOption(content: OpenedContent, title: string): InfoMe
     headers: content.headers,
     sourceType: content.type,
     videoFormat: content.videoFormat,
+    memoryKey: content.memoryKey,
   };
 }
 

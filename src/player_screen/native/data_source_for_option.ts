@@ -26,7 +26,7 @@ export interface DataSourceOptions {
 
 /** What is remembered of an option belongs to its source, and in a torrent to each file by itself. */
 export function memoryOfOption(
-  { sourceType, url, title, rememberAudio }: InfoMedia,
+  { sourceType, url, title, rememberAudio, memoryKey }: InfoMedia,
   fileIndexByUrl?: ReadonlyMap<string, number>,
 ): RememberedSource {
   const source = { type: sourceType ?? "network", url: url ?? "" } as const;
@@ -34,7 +34,7 @@ export function memoryOfOption(
   return {
     ...source,
     liveStream: false,
-    memoryKey: fileIndex < 0 ? null : `${sourceIdentity(source)}:file:${fileIndex}`,
+    memoryKey: fileIndex < 0 ? memoryKey : `${memoryKey ?? sourceIdentity(source)}:file:${fileIndex}`,
     titleKey: seriesKeyOfName(title),
     rememberAudio: rememberAudio ?? false,
   };
