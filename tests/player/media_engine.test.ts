@@ -103,6 +103,36 @@ test("a DASH film has picture and sound, whatever prefix the names in its manife
   origin.close();
 });
 
+test("a stream of which the browser keeps nothing comes from the host instead", async () => {
+  await page.evaluate(() => {
+    const { addSourceBuffer } = MediaSource.prototype;
+    MediaSource.prototype.addSourceBuffer = function (type) {
+      const buffer = addSourceBuffer.call(this, type);
+      // The host's streams have picture and sound together
+      if (type.includes(",")) return buffer;
+      const append = buffer.appendBuffer;
+      buffer.appendBuffer = (data) => {
+        const bytes = ArrayBuffer.isView(data) ? data.buffer : data;
+        const isBeginning = new TextDecoder("latin1").decode(bytes).includes("moov");
+        if (isBeginning) append.call(buffer, data);
+        else setTimeout(() => buffer.dispatchEvent(new Event("updateend")));
+      };
+      return buffer;
+    };
+    Object.assign(globalThis, { keepAgain: () => Object.assign(MediaSource.prototype, { addSourceBuffer }) });
+  });
+  const seen = await page.evaluate(async (source) => {
+    globalThis.playing = new playerPage.Playing();
+    await playing.load(source, {});
+    await playing.controller.play();
+    while (playing.video.currentTime === 0) await new Promise((resolve) => setTimeout(resolve, 100));
+    return playing.perceive(2);
+  }, `${sample}/media/adaptive/master.m3u8`);
+  expect(seen).toMatchObject(moving);
+  await end();
+  await page.evaluate("keepAgain()");
+});
+
 test("a file on this device has picture and sound; one press of play is one call", async () => {
   const folder = join(app.dataDir, "downloads");
   await mkdir(folder, { recursive: true });

@@ -29,6 +29,8 @@ const segmentTimeoutMs = 60_000;
 const playlistTimeoutMs = 20_000;
 const nearlyEmptySeconds = 1;
 const retrySeconds = 1;
+/** In a row. A browser that holds nothing after so many won't play the stream this way. */
+const lostSegments = 3;
 /** What stays when another rendition takes over, so that the picture doesn't stop. */
 const secondsKept = 4;
 
@@ -95,6 +97,16 @@ export class StreamPresentation implements Presentation, StreamControls {
         const isOrigins = category === util.Error.Category.NETWORK;
         if (!isOrigins || secondsAhead(video) < nearlyEmptySeconds) onBroken(error);
         else player.retryStreaming(retrySeconds);
+      });
+      let lost = 0;
+      player.addEventListener("segmentappended", (event) => {
+        const { contentType } = event as unknown as { contentType: string };
+        if (contentType !== "video" || this.#isClosed) return;
+        lost = player.getBufferedInfo().video.length > 0 ? 0 : lost + 1;
+        if (lost !== lostSegments) return;
+        const error = new MediaError("unsupported");
+        if (isOpen) onBroken(error);
+        else fail(error);
       });
       const start = startMs > 0 ? startMs / 1000 : null;
       player.addEventListener("canupdatestarttime", () => {
