@@ -28,10 +28,12 @@ import type { Measurement } from "./measurement.ts";
 const times = 4;
 const mostGrowth = 6;
 const runs = 5;
-const mostRuns = 15;
+const mostLooks = 3;
 /** Shorter times say more of the machine than of the reader. */
 const leastMs = 20;
 const firstLength = 4096;
+/** Longer ones leave the processor's cache, which takes time of its own. */
+const longestText = 1024 * 1024;
 const address = "https://site.example/film/manifest";
 
 /** Texts that a stranger could make to hold a reader up, each about as long as it is asked for. */
@@ -309,30 +311,43 @@ export async function run(): Promise<Measurement[]> {
 }
 
 /** The worst first. */
-async function measureAll() {
-  const found: { ratio: number; detail: string }[] = [];
-  for (const { name, texts, longest, read } of readers) {
-    for (const [kind, textOf] of Object.entries(texts)) {
-      const { ratio, detail } = await growth(textOf, longest, read);
-      found.push({ ratio, detail: `${name}, ${kind}: ${detail}` });
+async function measureAll(): Promise<Growth[]> {
+  const all = readers.flatMap(({ name, texts, longest, read }) =>
+    Object.entries(texts).map(([kind, textOf]) => ({
+      name: `${name}, ${kind}`,
+      measure: () => growth(textOf, longest, read),
+    })),
+  );
+  const found = new Map<string, Growth>();
+  // Other load on the machine makes a good reader look bad for some seconds, but hardly ever a bad one good
+  for (let look = 0; look < mostLooks; look++) {
+    for (const { name, measure } of all) {
+      if ((found.get(name)?.ratio ?? Number.POSITIVE_INFINITY) <= mostGrowth) continue;
+      const { ratio, detail } = await measure();
+      found.set(name, { ratio, detail: `${name}: ${detail}` });
     }
   }
-  return found.sort((a, b) => b.ratio - a.ratio);
+  return [...found.values()].sort((a, b) => b.ratio - a.ratio);
 }
 
-async function growth(textOf: (length: number) => unknown, longest: number, read: (text: unknown) => unknown) {
+type Growth = Pick<Measurement, "ratio" | "detail">;
+
+async function growth(
+  textOf: (length: number) => unknown,
+  longest: number,
+  read: (text: unknown) => unknown,
+): Promise<Growth> {
   let length = firstLength;
   let short = textOf(length);
-  // Where even the longest text is read at once, it is read again and again
+  // What is read at once is read again and again
   let rounds = 1;
   while ((await bestOf(3, () => timeOf(short, read, rounds))) < leastMs) {
-    if (length * 2 * times > longest) rounds *= 2;
+    if (length * 2 * times > Math.min(longest, longestText)) rounds *= 2;
     else short = textOf((length *= 2));
   }
   const long = textOf(length * times);
   let [shortMs, longMs] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
-  // Other load on the machine may spoil the first ones
-  for (let run = 0; run < runs || (run < mostRuns && longMs > shortMs * mostGrowth); run++) {
+  for (let run = 0; run < runs; run++) {
     // As much text on both sides, so that both pay for the same memory
     shortMs = Math.min(shortMs, (await timeOf(short, read, rounds * times)) / times);
     longMs = Math.min(longMs, await timeOf(long, read, rounds));
@@ -349,9 +364,11 @@ async function bestOf(count: number, measure: () => Promise<number>): Promise<nu
 }
 
 async function timeOf(text: unknown, read: (text: unknown) => unknown, rounds: number): Promise<number> {
-  const start = performance.now();
+  // That of the processor: what else runs on the machine doesn't count
+  const start = process.cpuUsage();
   for (let round = 0; round < rounds; round++) await read(text);
-  return performance.now() - start;
+  const { user, system } = process.cpuUsage(start);
+  return (user + system) / 1000;
 }
 
 if (import.meta.main)
