@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MediaFault } from "./index.ts";
 import { frameTimes } from "./testing/decoded.ts";
-import { type Answer, listen, send, serveMedia } from "./testing/served_media.ts";
+import { type Answer, bitByBit, listen, send, serveMedia } from "./testing/served_media.ts";
 import { framesASecond, makeTestMedia } from "./testing/test_media.ts";
 
 const seconds = 50;
@@ -65,7 +65,7 @@ test.each<{ name: string; later: () => Answer; code: string }>([
   { name: "a file of another length", later: () => send(film.subarray(0, film.length - 5000)), code: "changed" },
   { name: "a silent origin", later: () => () => {}, code: "timeout" },
 ])("$name in mid-play is named, and playback goes on when it is over", async ({ later, code }) => {
-  let answer = send(film);
+  let answer = send(film, bitByBit);
   const lines = new Set<Socket>();
   await using origin = await listen((request, response) => {
     lines.add(request.socket);
@@ -83,7 +83,7 @@ test.each<{ name: string; later: () => Answer; code: string }>([
     return Buffer.concat(pieces);
   })();
   await expect.poll(() => host.media.faultOf(token)?.code).toBe(code);
-  answer = send(film);
+  answer = send(film, bitByBit);
   expect((await frameTimes(await whole)).length).toBe(seconds * framesASecond);
 });
 

@@ -43,9 +43,9 @@ export function isTorrentName(name: string): boolean {
   return extensionOf(name) === "torrent";
 }
 
-/** What systems don't show: on drives of Windows also deleted files, and the system's own. */
+/** What systems don't show: on drives of Windows also deleted files, and what programs keep for themselves. */
 export function isHiddenName(name: string): boolean {
-  return /^(\.|(\$recycle\.bin|system volume information)$)/i.test(name);
+  return /^(\.|(\$recycle\.bin|system volume information|appdata|programdata)$)/i.test(name);
 }
 
 /** The name that a file carries while its content is still coming: "Film_incompleted.mkv". */
