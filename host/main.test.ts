@@ -23,7 +23,7 @@ test("what a full disk or a kill left in the data folder is not in the way, and 
   expect((await fetch(first.address)).status).toBe(200);
   await expect(start()).rejects.toThrow("Another Lumora uses");
   const found = await readdir(dataFolder, { recursive: true });
-  expect(found.filter((path) => path.includes(".new"))).toEqual(["support/notes.new"]);
+  expect(found.filter((path) => path.includes(".new"))).toEqual(kept);
   await first.close();
 
   const second = await start();
