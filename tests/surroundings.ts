@@ -20,6 +20,7 @@ const playedMedia = [
   "film-5042-es/films/ciudad.mp4",
   "film-5042-es/films/ciudad-hevc.mkv",
   "film-5045-es/films/pradera.mp4",
+  "film-5050-es/films/ciudad.mp4",
   "series-5063-es/films/ciudad.mp4",
   "films/orbita-hevc.mkv",
   "adaptive/master.m3u8",
