@@ -15,11 +15,9 @@ test("a tap connects the television that stood there when the finger set out, wh
   const [first, second] = ["First", "Second"].map((name) => `${name} ${process.pid}`) as [string, string];
   televisions.push(await startTelevision(page, first));
   await page.getByRole("button", { name: "Google Cast" }).click();
-  await page.screenshot({ path: "/tmp/s1.png" });
   const place = await rowOf(first).boundingBox();
   televisions.push(await startTelevision(page, second));
   await rowOf(second).waitFor();
-  await page.screenshot({ path: "/tmp/s2.png" });
   await page.mouse.click(place!.x + place!.width / 2, place!.y + place!.height / 2);
   await page.getByRole("button", { name: "Entendido" }).click();
   await page.getByRole("button", { name: new RegExp(`Google Cast · .*${first}`) }).waitFor();

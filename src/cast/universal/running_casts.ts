@@ -34,6 +34,10 @@ export class RunningCasts {
     return this.#cast?.gatewaySession ?? null;
   }
 
+  get isLeft(): boolean {
+    return this.#cast?.isLeft === true;
+  }
+
   /** Where the film goes on that the receiver has stopped. */
   get resumePosition(): number {
     const { position = 0, duration = null } = this.#cast ?? {};
@@ -57,7 +61,9 @@ export class RunningCasts {
 
   /** The receiver may play on, but only who connects to it again gets its film back. */
   leave(): void {
-    if (!this.#cast) return;
+    if (!this.#cast || this.isLeft) return;
+    // Its films end with the connection
+    if (this.#cast.device.protocol === "airPlay") return void this.forget();
     this.#cast = { ...this.#cast, isLeft: true };
     this.#keep(this.#cast);
   }

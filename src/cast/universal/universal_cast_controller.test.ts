@@ -329,6 +329,25 @@ test("a receiver that is left plays on; who connects to it again has its film, a
 });
 
 test.each([
+  { way: "after it was left", other: () => receiver("dlna"), leave: () => cast.disconnectCast() },
+  { way: "straight from its film", other: () => receiver("googleCast", "Other"), leave: async () => {} },
+])("a receiver that can't be reached, chosen $way, takes nothing from the one that plays", async ({ other, leave }) => {
+  await connected();
+  await playing(viaGateway);
+  await leave();
+  const { protocol } = other();
+  const controller = protocol === "dlna" ? dlna : google;
+  controller.connect = async (_, generationId) => {
+    controller.generationId = generationId;
+    controller.report({ connection: "failed" });
+  };
+  await cast.connect(other());
+  await settled();
+  expect([gateway.left, gateway.released]).toEqual(["0", []]);
+  expect(kept()).toContain('"isLeft":true');
+});
+
+test.each([
   { position: 191_000, goesOnAt: 191_000 },
   { position: 595_000, goesOnAt: 0 },
 ])("a film that the receiver stopped at $position goes on at $goesOnAt", async ({ position, goesOnAt }) => {

@@ -104,6 +104,7 @@ export class UniversalCastController {
     while (this.#activeController && this.#activeController !== controller) {
       await this.disconnectCast().catch((error) => debugLog(`The former receiver was not left properly: ${error}`));
     }
+    if (!this.#running.on(device)) void this.#leaveFilm();
     this.#activeController = controller;
     this.#latestConnect++;
     this.#generationId++;
@@ -172,14 +173,13 @@ export class UniversalCastController {
 
   /** Ends what the receiver plays. */
   async stopCast(): Promise<void> {
-    this.#running.forget();
+    const { device } = this.#currentState.value;
+    if (device && this.#running.on(device)) this.#running.forget();
     await this.#end((controller, generationId) => controller.stop(generationId));
   }
 
   /** Leaves the receiver, which plays on where it can; who connects to it again steers its film as before. */
   async disconnectCast(): Promise<void> {
-    // Its films end with the connection
-    if (this.#activeController?.protocol === "airPlay") this.#running.forget();
     await this.#end((controller, generationId) => controller.disconnect(generationId));
   }
 
@@ -237,6 +237,8 @@ export class UniversalCastController {
     if (this.#isLeaving) return;
     if (hasEnded || (isSessionConnected(before) && !isSessionConnected(state))) {
       this.#activeController = null;
+      // Its session is then that of another receiver, which plays on
+      if (this.#running.isLeft) return;
       this.#running.leave();
       void this.#dropGatewaySession();
     }
@@ -246,7 +248,7 @@ export class UniversalCastController {
     const running = await this.#running.read();
     this.#gatewaySession = running?.gatewaySession ?? null;
     if (this.#gatewaySession) this.#gateway.adoptGatewaySession(this.#gatewaySession);
-    if (running?.isLeft) await this.#leaveGatewaySession();
+    if (running?.isLeft) await this.#leaveFilm();
     return running;
   }
 
@@ -329,8 +331,7 @@ export class UniversalCastController {
     } finally {
       this.#isLeaving = false;
       if (connect === this.#latestConnect) {
-        this.#running.leave();
-        await this.#leaveGatewaySession();
+        await this.#leaveFilm();
         this.#activeController = null;
         this.#publish(idleCastSessionState(controller.protocol));
       }
@@ -344,8 +345,9 @@ export class UniversalCastController {
     this.#sessionStates.emit(state);
   }
 
-  /** The receiver may still read its film through the session; without a film nobody needs it. */
-  async #leaveGatewaySession(): Promise<void> {
+  /** The receiver may still read its film through the gateway session; without a film nobody needs it. */
+  async #leaveFilm(): Promise<void> {
+    this.#running.leave();
     const session = this.#gatewaySession;
     if (!session || session !== this.#running.gatewaySession) return this.#dropGatewaySession();
     await this.#gateway
