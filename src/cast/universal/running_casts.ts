@@ -2,6 +2,7 @@ import { channelNames, platform } from "../../platform/index.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { type CastDevice, deviceKey } from "../models/cast_device.ts";
 import type { CastGatewaySession } from "../models/cast_gateway_session.ts";
+import type { CastMediaRequest } from "../models/cast_media_request.ts";
 import type { CastSessionState } from "../models/cast_session_state.ts";
 import type { RunningCast } from "../models/running_cast.ts";
 
@@ -34,8 +35,9 @@ export class RunningCasts {
     return this.#cast?.gatewaySession ?? null;
   }
 
-  get isLeft(): boolean {
-    return this.#cast?.isLeft === true;
+  /** What plays on where nobody steers it. */
+  get leftMedia(): CastMediaRequest | null {
+    return this.#cast?.isLeft ? this.#cast.media : null;
   }
 
   /** Where the film goes on that the receiver has stopped. */
@@ -61,7 +63,7 @@ export class RunningCasts {
 
   /** The receiver may play on, but only who connects to it again gets its film back. */
   leave(): void {
-    if (!this.#cast || this.isLeft) return;
+    if (!this.#cast || this.#cast.isLeft) return;
     // Its films end with the connection
     if (this.#cast.device.protocol === "airPlay") return void this.forget();
     this.#cast = { ...this.#cast, isLeft: true };

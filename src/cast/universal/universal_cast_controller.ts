@@ -76,6 +76,11 @@ export class UniversalCastController {
     return this.#currentState;
   }
 
+  /** What a receiver plays on by itself since it was left. */
+  get leftMedia(): CastMediaRequest | null {
+    return this.#running.leftMedia;
+  }
+
   get availableProtocols(): CastProtocol[] {
     return this.#protocols.available;
   }
@@ -238,7 +243,7 @@ export class UniversalCastController {
     if (hasEnded || (isSessionConnected(before) && !isSessionConnected(state))) {
       this.#activeController = null;
       // Its session is then that of another receiver, which plays on
-      if (this.#running.isLeft) return;
+      if (this.leftMedia) return;
       this.#running.leave();
       void this.#dropGatewaySession();
     }

@@ -19,7 +19,7 @@ const reconnectLimitMs = 20_000;
 /** What casting needs of the receivers. */
 export type CastReceivers = Pick<
   UniversalCastController,
-  "initialize" | "connect" | "disconnectCast" | "loadCastMedia" | "renewCastSource" | "sessionStates"
+  "initialize" | "connect" | "disconnectCast" | "loadCastMedia" | "renewCastSource" | "sessionStates" | "leftMedia"
 >;
 
 /** The receiver that the user chose: reached again when it broke off, and given one film at a time. */

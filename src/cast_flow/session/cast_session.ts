@@ -249,6 +249,8 @@ export class CastSession implements CastSessionController {
   }
 
   #noteRefusal(event: OriginAuthorizationFailure): void {
+    const { leftMedia } = this.#parts.receivers;
+    if (leftMedia) return void this.#title.renewLeft(leftMedia);
     const attempt = this.#attempts.current.peek();
     if (!attempt || !this.sessionConnected.peek()) return;
     const failure = originRefusal(event);

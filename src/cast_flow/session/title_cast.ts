@@ -15,7 +15,7 @@ import type { CastPreparationPhase } from "./cast_statuses.ts";
 import { connectionFailedText } from "./cast_texts.ts";
 import type { HeldTorrent } from "./held_torrent.ts";
 import { isOriginRefusal } from "./origin_refusal.ts";
-import { encodeSources } from "./saved_sources.ts";
+import { decodeSources, encodeSources } from "./saved_sources.ts";
 import type { SourceCheck } from "./source_check.ts";
 import { TitleSources } from "./title_sources.ts";
 
@@ -61,6 +61,19 @@ export class TitleCast {
     if (outcome === "applied" || outcome === "unchanged")
       log("[SourceRenewal][cast] renewed without reloading the receiver");
     else if (!attempt.signal.aborted) this.sources.resolveAgain(option);
+  }
+
+  /** The same at a receiver that plays on since it was left. */
+  async renewLeft({ metadata }: CastMediaRequest): Promise<void> {
+    const saved = decodeSources(metadata.titleSources);
+    const option = saved?.options[saved.selectedIndex];
+    if (!option) return;
+    try {
+      const { url, headers } = (await this.#options.reresolveOption(option, saved.item)) ?? {};
+      if (url) await this.#parts.receivers.renewCastSource(url, Object.fromEntries(headers ?? []));
+    } catch (error) {
+      log(`What was left at a receiver has no new address: ${errorText(error)}`);
+    }
   }
 
   get #options(): MediaOptionsController {

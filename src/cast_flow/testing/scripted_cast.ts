@@ -117,6 +117,9 @@ export function createScriptedCast() {
   };
   const session = new CastSession({
     receivers: {
+      get leftMedia() {
+        return last.connection === "disconnected" ? (loads.at(-1) ?? null) : null;
+      },
       sessionStates,
       initialize: async () => {},
       connect: async ({ name }) => {
