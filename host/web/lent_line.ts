@@ -44,8 +44,8 @@ export class LentLine implements LineWatch {
   #lastId = 0;
 
   constructor() {
-    process.on("message", (message: object) => {
-      if (!("lineAnswer" in message)) return;
+    process.on("message", (message: unknown) => {
+      if (!isAboutLine(message)) return;
       const { lineAnswer: id, isGone } = message as FromLender;
       this.#answers.get(id)?.(isGone);
       this.#answers.delete(id);

@@ -2,9 +2,11 @@ import { mkdirSync } from "node:fs";
 import { dirname } from "node:path";
 import { DownloadFault } from "../../../src/shared/downloads/download_faults.ts";
 import type { NativeMediaDownloadTask } from "../../../src/shared/downloads/download_task.ts";
+import type { DownloadWait } from "../../../src/shared/downloads/download_wait.ts";
 import { OriginConnections } from "../../media/relay/origin_request.ts";
 import { endWhenTooLarge } from "../../memory_limit.ts";
 import { moveFile } from "../../storage/move_file.ts";
+import { isAboutLine, LentLine } from "../../web/lent_line.ts";
 import type { DownloadReport, FromDownload, ToDownload } from "./messages.ts";
 import { ResourceDownload } from "./resource_download.ts";
 
@@ -16,6 +18,7 @@ import { ResourceDownload } from "./resource_download.ts";
 const progressEveryMs = 400;
 
 async function download(task: NativeMediaDownloadTask): Promise<void> {
+  let waitsFor: DownloadWait | null = null;
   const figures = () => ({
     downloadedBytes: resources.reduce((sum, { bytes }) => sum + bytes, 0),
     totalBytes: expectedBytes(task, resources),
@@ -23,12 +26,17 @@ async function download(task: NativeMediaDownloadTask): Promise<void> {
     totalResources: resources.length,
   });
   const report = (status: string, more: Partial<DownloadReport> = {}) => {
-    send({ report: { status, message: "", note: "", ...figures(), ...more } });
+    send({ report: { status, message: "", note: "", waitsFor, ...figures(), ...more } });
   };
   const options = {
     origin: { headers: task.headers, connections: new OriginConnections() },
     mayReuse: task.reuseExistingArtifacts,
+    line: new LentLine(),
     onRetry: (fault: DownloadFault) => report("retrying", { note: fault.message }),
+    onWait(reason: DownloadWait | null) {
+      waitsFor = reason;
+      report("progress");
+    },
   };
   const resources = task.resources.map((resource) => {
     mkdirSync(dirname(resource.path), { recursive: true });
@@ -80,7 +88,7 @@ function expectedBytes(task: NativeMediaDownloadTask, resources: readonly Resour
 
 function turnToMerge(): Promise<void> {
   return new Promise((resolve) => {
-    process.once("message", () => resolve());
+    process.on("message", (message) => !isAboutLine(message) && resolve());
     send({ wantsToMerge: true });
   });
 }

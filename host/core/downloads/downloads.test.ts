@@ -5,6 +5,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
 import { downloadFaults } from "../../../src/shared/downloads/download_faults.ts";
+import { type LineWatch, steadyLine } from "../../../src/shared/line_watch.ts";
 import type { FromCore } from "../../../src/shared/messages/index.ts";
 import { describeMedia } from "../../media/converter/describe_tracks.ts";
 import { MediaInput } from "../../media/converter/media_input.ts";
@@ -24,6 +25,7 @@ let workRoot: string;
 let service: WebService;
 let pages: Map<string, (request: IncomingMessage, response: ServerResponse) => void>;
 let downloads: Downloads;
+let line: LineWatch;
 let page: JobClient<"MediaDownloadCommand">;
 
 beforeAll(async () => {
@@ -53,7 +55,9 @@ beforeEach(async () => {
     if (answer) answer(request, response);
     else response.writeHead(404).end();
   });
-  downloads = createDownloads({ workRoot });
+  line = steadyLine;
+  const askedLine: LineWatch = { isGone: (address) => line.isGone(address), back: () => line.back() };
+  downloads = createDownloads({ workRoot, line: askedLine });
   page = jobClient(downloads.handlers);
 });
 afterEach(async () => {
@@ -139,7 +143,11 @@ test("a film in pieces is paused and goes on with what is there, until it is one
   });
   const order = [...new Set(events(next).map(({ status }) => status))];
   expect(order).toEqual(["started", "sizing", "sized", "progress", "verifying", "mux_waiting", "muxing", "completed"]);
-  expect(JSON.parse(events(next).at(-1)!.progressJson)).toEqual({ completedResources: 3, totalResources: 3 });
+  expect(JSON.parse(events(next).at(-1)!.progressJson)).toEqual({
+    completedResources: 3,
+    totalResources: 3,
+    waitsFor: null,
+  });
 });
 
 test("a file is continued at the byte where the line broke", async () => {
@@ -173,6 +181,27 @@ const answer =
     response.writeHead(status).end(text);
   };
 const html = "<!DOCTYPE html><title>Log in</title>";
+
+test("without a line a download waits with its pieces, whatever answers in the server's name", async () => {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  line = { isGone: async (address) => address === `${service.url}/v9.ts`, back: () => promise };
+  const held = pages.get("/v9.ts")!;
+  pages.set("/v9.ts", answer(200, html));
+  const ended = run(plan([hls("video.ts", "all", "v")]));
+  await until(() =>
+    expect(
+      events()
+        .map(({ progressJson }) => progressJson)
+        .join(),
+    ).toContain('"waitsFor":"connection"'),
+  );
+  pages.set("/v9.ts", held);
+  line = steadyLine;
+  resolve();
+  expect((await ended).status).toBe("completed");
+  expect(service.asked.filter((path) => path !== "/v9.ts")).toHaveLength(pieceCount - 1);
+});
+
 /** The same for whoever plays it, but other bytes. */
 const otherwise = (piece: Buffer) => {
   const nothing = Buffer.alloc(188, 0xff);

@@ -32,6 +32,7 @@ const nothingYet: DownloadReport = {
   status: "started",
   message: "",
   note: "",
+  waitsFor: null,
   downloadedBytes: 0,
   totalBytes: 0,
   completedResources: 0,
@@ -97,7 +98,7 @@ export function createDownloads({ workRoot, line = steadyLine }: DownloadsOption
 }
 
 function eventOf(taskId: bigint, report: DownloadReport): FromCore["MediaDownloadEvent"] {
-  const { status, message, note, downloadedBytes, totalBytes, completedResources, totalResources } = report;
+  const { status, message, note, downloadedBytes, totalBytes, completedResources, totalResources, waitsFor } = report;
   return {
     taskId,
     note,
@@ -107,6 +108,6 @@ function eventOf(taskId: bigint, report: DownloadReport): FromCore["MediaDownloa
     downloadedBytes: BigInt(Math.round(downloadedBytes)),
     totalBytes: BigInt(Math.round(totalBytes)),
     detail: "",
-    progressJson: JSON.stringify({ completedResources, totalResources }),
+    progressJson: JSON.stringify({ completedResources, totalResources, waitsFor }),
   };
 }

@@ -1,5 +1,6 @@
 import type { DownloadFaultCode } from "../../../src/shared/downloads/download_faults.ts";
 import type { NativeMediaDownloadTask } from "../../../src/shared/downloads/download_task.ts";
+import type { DownloadWait } from "../../../src/shared/downloads/download_wait.ts";
 
 export interface DownloadReport {
   readonly status: string;
@@ -7,6 +8,7 @@ export interface DownloadReport {
   readonly message: string;
   /** For the log. */
   readonly note: string;
+  readonly waitsFor: DownloadWait | null;
   /** While files are merged, what is merged of them. */
   readonly downloadedBytes: number;
   /** 0: unknown. */

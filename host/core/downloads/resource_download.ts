@@ -5,6 +5,8 @@ import { setTimeout as wait } from "node:timers/promises";
 import { DownloadFault, type DownloadFaultCode } from "../../../src/shared/downloads/download_faults.ts";
 import type { MediaDownloadResource } from "../../../src/shared/downloads/download_task.ts";
 import { ParallelLimit } from "../../../src/shared/parallel_limit.ts";
+import type { DownloadWait } from "../../../src/shared/downloads/download_wait.ts";
+import type { LineWatch } from "../../../src/shared/line_watch.ts";
 import { joinSubtitles } from "../../../src/shared/subtitles/join_subtitles.ts";
 import { moveFile } from "../../storage/move_file.ts";
 import { replaceFile } from "../../storage/replace_file.ts";
@@ -14,6 +16,8 @@ import { ResumeLog } from "./resume_log.ts";
 
 const connections = 8;
 const mostAttempts = 6;
+/** For a server that has sent something before: it may only be started anew. */
+const longestTrouble = 10 * 60_000;
 /** Servers that send pages in place of films, or refuse them, rarely think better of it. */
 const mostFor: Partial<Record<DownloadFaultCode, number>> = { not_media: 3, refused: 5 };
 const longestWaitMs = 8000;
@@ -23,7 +27,10 @@ const worthwhileBytes = 64 * 1024;
 export interface ResourceDownloadOptions {
   readonly origin: Origin;
   readonly mayReuse: boolean;
+  readonly line: LineWatch;
   onRetry(fault: DownloadFault): void;
+  /** Null: it goes on. */
+  onWait(reason: DownloadWait | null): void;
 }
 
 /** Fetches the pieces of one file side by side and joins them in their order. */
@@ -86,7 +93,7 @@ export class ResourceDownload {
     let version = "";
     if (pieces.length === 1) {
       const [piece] = pieces as [Piece];
-      const measured = await this.#again(() => measureFile(piece.url, origin));
+      const measured = await this.#again(piece.url, () => measureFile(piece.url, origin));
       const length = piece.length ?? (measured.length === null ? null : measured.length - (piece.start ?? 0));
       this.#knownLength = length;
       if (measured.hasRanges && length !== null && length > 0) {
@@ -224,8 +231,10 @@ export class ResourceDownload {
         this.#bytes += count;
       },
     };
+    const source = this.#pieces[piece]!;
     await this.#again(
-      () => fetchPiece(this.#pieces[piece]!, file, this.#options.origin),
+      source.url,
+      () => fetchPiece(source, file, this.#options.origin),
       () => sizeOf(path),
       failed,
     ).catch((error) => {
@@ -239,8 +248,9 @@ export class ResourceDownload {
   }
 
   /** Tries until it works, or nothing gets better any more. */
-  async #again<T>(attempt: () => Promise<T>, progress = () => 0, given?: AbortSignal): Promise<T> {
+  async #again<T>(url: string, attempt: () => Promise<T>, progress = () => 0, given?: AbortSignal): Promise<T> {
     let before = progress();
+    let since = performance.now();
     for (let failures = 1; ; failures++) {
       try {
         return await attempt();
@@ -248,13 +258,37 @@ export class ResourceDownload {
         const trouble = this.#troubleOf(error);
         if (!trouble) throw error;
         if (trouble.isOverload) this.#workers = Math.max(1, Math.floor(this.#workers / 2));
-        if (progress() >= before + worthwhileBytes) failures = 1;
+        const hasProgress = progress() >= before + worthwhileBytes;
         before = progress();
-        if (failures >= (mostFor[trouble.fault.code] ?? mostAttempts) || given?.aborted) throw trouble.fault;
+        // The first failure is often all
+        const hasWaited = failures > 1 && !given?.aborted && (await this.#outlastOutage(url));
+        if (hasProgress || hasWaited) {
+          failures = 1;
+          since = performance.now();
+        }
+        const isPatient = this.#isSound(error) && performance.now() - since < longestTrouble;
+        const isHopeless = !isPatient && failures >= (mostFor[trouble.fault.code] ?? mostAttempts);
+        if (isHopeless || given?.aborted) throw trouble.fault;
         this.#options.onRetry(trouble.fault);
         await wait(Math.max(trouble.waitMs, Math.min(longestWaitMs, 125 * 2 ** failures)));
       }
     }
+  }
+
+  /** False: the line is there. */
+  async #outlastOutage(url: string): Promise<boolean> {
+    const { line, onWait } = this.#options;
+    if (!(await line.isGone(url))) return false;
+    onWait("connection");
+    await line.back();
+    onWait(null);
+    return true;
+  }
+
+  /** Whether the trouble is of a server that has sent something before. */
+  #isSound(error: unknown): boolean {
+    const hasSent = this.#bytes > 0 || this.#log.validators.size > 0;
+    return hasSent && error instanceof PassingTrouble && /^(unreachable|incomplete|refused)$/.test(error.fault.code);
   }
 
   /** Null when there is no use in trying again. */

@@ -1,6 +1,7 @@
 import { send, signalStream } from "../../core_bridge/index.ts";
 import { type DownloadFaultCode, downloadFaults } from "../../shared/downloads/download_faults.ts";
 import { downloadTaskToJson, type NativeMediaDownloadTask } from "../../shared/downloads/download_task.ts";
+import { type DownloadWait, downloadWaitOf } from "../../shared/downloads/download_wait.ts";
 import { parseJsonOrNull } from "../../shared/json/ordered_json.ts";
 import { integerOr, objectOrEmpty } from "../../shared/json/value_or_default.ts";
 import { log } from "../../shared/log.ts";
@@ -21,6 +22,7 @@ export interface NativeMediaDownloadProgress {
   readonly message: string;
   readonly completedResources: number;
   readonly totalResources: number;
+  readonly waitsFor: DownloadWait | null;
 }
 
 export class NativeMediaDownloadFailure extends ExplainedError {
@@ -95,6 +97,7 @@ function progressOf({
     message,
     completedResources: integerOr(counts.completedResources, 0),
     totalResources: integerOr(counts.totalResources, 0),
+    waitsFor: downloadWaitOf(counts.waitsFor),
   };
 }
 

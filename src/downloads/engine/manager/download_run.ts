@@ -1,3 +1,4 @@
+import { platform } from "../../../platform/index.ts";
 import type { NativeMediaDownloadTask } from "../../../shared/downloads/download_task.ts";
 import { errorText, log } from "../../../shared/log.ts";
 import { pick, reasonText } from "../../../ui_kit/index.ts";
@@ -53,7 +54,7 @@ export class DownloadRun {
   /** Never fails. */
   async run(): Promise<void> {
     try {
-      await this.#download();
+      while (!(await this.#isDone())) log(`[MediaDownload][${this.#id}] The line is back`);
     } catch (error) {
       log(`[MediaDownload][${this.#id}] ${errorText(error)}`);
       const isPaused = this.#stopped.signal.aborted || (error instanceof NativeMediaDownloadFailure && error.cancelled);
@@ -64,6 +65,21 @@ export class DownloadRun {
     }
   }
 
+  /** False when only the line was gone: then it is back. */
+  async #isDone(): Promise<boolean> {
+    try {
+      await this.#download();
+      return true;
+    } catch (error) {
+      const { signal } = this.#stopped;
+      const source = this.#services.list.find(this.#id)?.analysis.source;
+      if (signal.aborted || !source || !(await platform().line.isGone(source))) throw error;
+      this.#change({ waitsFor: "connection", speedBytes: 0 });
+      await platform().line.back(signal);
+      return false;
+    }
+  }
+
   async #download(): Promise<void> {
     const folder = await resolveWorkFolder(this.#id);
     const record = this.#change({
@@ -71,6 +87,7 @@ export class DownloadRun {
       status: folder.existed
         ? pick("Verificando la descarga anterior...", "Verifying the previous download...")
         : preparingText(),
+      waitsFor: null,
       speedBytes: 0,
       error: null,
     });
@@ -210,7 +227,7 @@ export class DownloadRun {
   }
 }
 
-const atRest = { speedBytes: 0, processingProgress: null };
+const atRest = { waitsFor: null, speedBytes: 0, processingProgress: null };
 
 function pausedFailure(): NativeMediaDownloadFailure {
   return new NativeMediaDownloadFailure("Descarga pausada.", true);

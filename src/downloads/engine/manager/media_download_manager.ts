@@ -106,6 +106,7 @@ export class MediaDownloadManager implements MediaDownloads, WebDownloadStorage 
       skipSsl,
       state: "queued",
       status: "",
+      waitsFor: null,
       downloadedBytes: 0,
       totalBytes: analysis.contentLength ?? 0,
       speedBytes: 0,

@@ -18,16 +18,17 @@ export class NativeProgress {
     this.#appliedAt = now;
     const speedBytes = this.#speed(report.downloadedBytes, now) ?? record.speedBytes;
 
-    const { downloadedBytes, totalBytes, completedResources, totalResources } = report;
+    const { downloadedBytes, totalBytes, completedResources, totalResources, waitsFor } = report;
     const isMerging = report.status === "muxing" || report.status === "mux_waiting";
     return {
       state: stateFor(report.status),
       status: statusText(report) ?? record.status,
+      waitsFor,
       ...(isMerging ? {} : { downloadedBytes }),
       ...(!isMerging && totalBytes >= 1 ? { totalBytes } : {}),
       ...(totalResources >= 1 ? { completedResources, totalResources } : {}),
       processingProgress: isMerging && totalBytes >= 1 ? Math.min(1, downloadedBytes / totalBytes) : null,
-      speedBytes: isMerging ? 0 : speedBytes,
+      speedBytes: isMerging || waitsFor ? 0 : speedBytes,
     };
   }
 

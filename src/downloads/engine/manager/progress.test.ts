@@ -27,6 +27,7 @@ const report = (status: string, given: Partial<NativeMediaDownloadProgress> = {}
   message: "",
   completedResources: 0,
   totalResources: 0,
+  waitsFor: null,
   ...given,
 });
 
@@ -37,6 +38,7 @@ test("reports become changes: frequent ones are thinned out, and a merge leaves 
   expect(progress.changeFor(report("progress", { downloadedBytes: 500 }), before)).toEqual({
     state: "downloading",
     status: "Descargando recursos...",
+    waitsFor: null,
     downloadedBytes: 500,
     processingProgress: null,
     speedBytes: 500,
@@ -51,6 +53,7 @@ test("reports become changes: frequent ones are thinned out, and a merge leaves 
   expect(progress.changeFor(report("muxing", { downloadedBytes: 50, totalBytes: 200 }), before)).toEqual({
     state: "muxing",
     status: "Combinando video y audio sin recodificar...",
+    waitsFor: null,
     processingProgress: 0.25,
     speedBytes: 0,
   });

@@ -1,3 +1,5 @@
+import { type DownloadWait, downloadWaits } from "../../../shared/downloads/download_wait.ts";
+import { pick } from "../../../ui_kit/index.ts";
 import type { MediaAnalysis } from "../analysis/media_analysis.ts";
 import type { MediaTrackSelection } from "../analysis/media_selection.ts";
 import { keptText, keptTextNow } from "../kept_texts.ts";
@@ -30,6 +32,8 @@ export interface MediaDownloadRecord {
   readonly state: MediaDownloadTaskState;
   /** The line that the user reads. */
   readonly status: string;
+  /** Shown in place of `status`; it goes on by itself. */
+  readonly waitsFor: DownloadWait | null;
   readonly downloadedBytes: number;
   /** 0: unknown. */
   readonly totalBytes: number;
@@ -58,7 +62,8 @@ export function isActiveDownload(record: Pick<MediaDownloadRecord, "state">): bo
 }
 
 /** A new download has no status of its own yet. */
-export function downloadStatusText({ status }: Pick<MediaDownloadRecord, "status">): string {
+export function downloadStatusText({ status, waitsFor }: Pick<MediaDownloadRecord, "status" | "waitsFor">): string {
+  if (waitsFor) return pick(...downloadWaits[waitsFor]);
   return status ? keptTextNow(status) : keptText("queued");
 }
 

@@ -54,6 +54,7 @@ export function recordFromJson(value: unknown, progress: JsonObject = {}): Media
     skipSsl: json.skipSsl === true,
     state: wasRunning ? "paused" : stored,
     status: wasRunning ? keptText("pausedByExit") : textOr(json.status, ""),
+    waitsFor: null,
     downloadedBytes: sizeOf(sizes.downloadedBytes),
     totalBytes: sizeOf(sizes.totalBytes),
     speedBytes: 0,

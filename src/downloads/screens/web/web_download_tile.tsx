@@ -18,6 +18,7 @@ import {
   QueuedIcon,
   RefreshIcon,
   SearchIcon,
+  WaitingIcon,
 } from "../../../ui_kit/index.ts";
 import { keptTextNow } from "../../engine/kept_texts.ts";
 import { webDownloadDataSource } from "../../engine/library/open_library_item.ts";
@@ -53,8 +54,8 @@ interface WebDownloadProps {
 
 /** One download from the web, with what can be done with it. */
 export function WebDownloadTile({ record, downloads }: WebDownloadProps) {
-  const { state, analysis, error } = record;
-  const StateIcon = stateIcons[state];
+  const { state, analysis, error, waitsFor } = record;
+  const StateIcon = waitsFor ? WaitingIcon : stateIcons[state];
   return (
     <article class="web-download download-card download-state" data-state={state} data-key={record.id}>
       <header class="web-download__head">
