@@ -1,4 +1,5 @@
 import { webAddress } from "../../src/shared/web_address.ts";
+import { tellFailure, tellFetched } from "./origin_news.ts";
 
 const shortBytes = 512 * 1024;
 
@@ -26,12 +27,15 @@ export async function fetchBytes(url: string, { maxBytes, longAnswers, ...reques
   if (!address) throw new Error("Only http and https addresses are fetched");
   try {
     const response = await fetch(address, request);
+    tellFetched(address);
     const bytes = await readBody(response, maxBytes, longAnswers);
     return { status: response.status, headers: response.headers, bytes };
   } catch (error) {
     if (error instanceof TooLongError) throw error;
     if (request.signal.aborted) throw new Error("The service did not answer in time");
-    const { code } = ((error as Error).cause ?? {}) as { code?: string };
+    const { cause } = error as Error;
+    if (cause instanceof Error) tellFailure(address, cause);
+    const { code } = (cause ?? {}) as { code?: string };
     throw new Error(`The service can't be reached${code ? ` (${code})` : ""}`);
   }
 }

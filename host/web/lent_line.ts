@@ -7,6 +7,7 @@ import { originNews } from "./origin_news.ts";
 type ToLender =
   | { readonly line: "answered"; readonly address: string; readonly ip: string }
   | { readonly line: "failed"; readonly address: string; readonly isCut: boolean }
+  | { readonly line: "passedOn"; readonly address: string }
   | { readonly line: "isGone"; readonly id: number; readonly address: string | null }
   | { readonly line: "back"; readonly id: number };
 
@@ -24,6 +25,7 @@ export function lendLine(line: LineWatch, borrower: ChildProcess): void {
     const told = message as ToLender;
     if (told.line === "answered") originNews.emit("answered", new URL(told.address), told.ip);
     else if (told.line === "failed") originNews.emit("failed", new URL(told.address), told.isCut);
+    else if (told.line === "passedOn") originNews.emit("passedOn", new URL(told.address));
     else {
       const isGone = told.line === "isGone" && (await line.isGone(told.address));
       if (told.line === "back") await line.back(gone.signal).catch(() => {});
@@ -56,6 +58,7 @@ export class LentLine implements LineWatch {
       this.#toldAt.set(address, now);
       this.#send({ line: "answered", address, ip });
     });
+    originNews.on("passedOn", ({ origin: address }) => this.#send({ line: "passedOn", address }));
     originNews.on("failed", ({ origin: address }, isCut) => this.#send({ line: "failed", address, isCut }));
   }
 

@@ -63,7 +63,8 @@ test("sources in the local network have nothing to do with the line", async () =
     "/films/1.mp4",
   ];
   expect(await Promise.all(near.map((address) => line.isGone(address)))).toEqual(near.map(() => false));
-  expect(await line.isGone()).toBe(true);
+  originNews.emit("passedOn", new URL("http://127.0.0.1:5000"));
+  expect(await line.isGone("http://127.0.0.1:5000/film")).toBe(true);
 });
 
 test("it is back when somebody answers, asked or not", async () => {

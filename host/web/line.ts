@@ -20,6 +20,8 @@ export class Line implements LineWatch {
   #witnesses: readonly Witness[] = [];
   /** Names in the local network. */
   readonly #near = new Set(["localhost"]);
+  /** Of this machine, though what they serve comes from outside. */
+  readonly #passedOn = new Set<string>();
   /** The last request didn't even get out. */
   #isCut = false;
   #lastAnswer = {};
@@ -34,11 +36,13 @@ export class Line implements LineWatch {
     this.#reach = reachWitness;
     originNews.on("answered", this.#hearAnswer);
     originNews.on("failed", this.#hearFailure);
+    originNews.on("passedOn", this.#hearPassedOn);
   }
 
   close(): void {
     originNews.off("answered", this.#hearAnswer);
     originNews.off("failed", this.#hearFailure);
+    originNews.off("passedOn", this.#hearPassedOn);
     this.#noteReturn();
   }
 
@@ -80,7 +84,12 @@ export class Line implements LineWatch {
     if (!this.#isNear(address)) this.#isCut = isCut;
   };
 
+  readonly #hearPassedOn = ({ host }: URL): void => {
+    this.#passedOn.add(host);
+  };
+
   #isNear(address: URL): boolean {
+    if (this.#passedOn.has(address.host)) return false;
     const host = hostOf(address);
     return this.#near.has(host) || (isIP(host) !== 0 && isLocal(host));
   }

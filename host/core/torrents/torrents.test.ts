@@ -3,6 +3,7 @@ import { mkdir, mkdtemp, open, readdir, readFile, rm, writeFile } from "node:fs/
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { listen } from "../../media/testing/served_media.ts";
 import { createTorrents, type Torrents } from "./index.ts";
 import { type Seeded, Seeder } from "./testing/seeder.ts";
 import { TorrentPage } from "./testing/torrent_page.ts";
@@ -193,6 +194,23 @@ test("a download that can't go on says why, and the others go on", async () => {
   seeder = new Seeder();
   const others = await seeder.offer(join(folder, "seed/Films"), folder);
   expect((await readFile((await page.download(others.path, [0], { jobId: "other" }))[0]!)).equals(film)).toBe(true);
+});
+
+test("a tracker whose answer breaks off costs no other torrent anything", async () => {
+  const asked = Promise.withResolvers<void>();
+  await using tracker = await listen((_, response) => {
+    response.writeHead(200, { "content-length": 100 }).write("d8:");
+    setTimeout(() => {
+      response.destroy();
+      asked.resolve();
+    }, 50);
+  });
+  page.startDownload(`magnet:?xt=urn:btih:${"a".repeat(40)}&tr=${tracker.origin}/announce`, [0], { jobId: "lost" });
+  await asked.promise;
+  const { pid } = torrents;
+  const url = await page.stream(films.magnet);
+  expect(Buffer.from(await (await fetch(url)).arrayBuffer()).equals(film)).toBe(true);
+  expect(torrents.pid).toBe(pid);
 });
 
 test("a stream that can't start says why, and a stop is always confirmed", async () => {

@@ -23,6 +23,8 @@ process.on("message", (request: ToTorrents) => {
   jobs.receive(request).catch((error) => log(`torrents: ${errorText(error)}`));
 });
 
+// The library leaves it unhandled when the line breaks in the middle of a tracker's answer.
+process.on("unhandledRejection", (error) => log(`torrents: ${errorText(error)}`));
 // The host decides when this ends; a key press in its terminal reaches both.
 process.on("SIGINT", () => {});
 process.on("disconnect", () => jobs.close().finally(() => process.exit()));

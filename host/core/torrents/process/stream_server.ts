@@ -6,6 +6,7 @@ import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { mediaTypeOf } from "../../../channels/folders/media_names.ts";
 import { answerRange } from "../../../media/relay/file_body.ts";
+import { originNews } from "../../../web/origin_news.ts";
 
 export interface ServedFile {
   readonly name: string;
@@ -31,8 +32,10 @@ export class StreamServer {
     this.#files.set(token, file);
     // The extension says what it is; a longer name says nothing to a player.
     const extension = /\.\w{1,5}$/.exec(file.name)?.[0] ?? "";
+    const url = `http://127.0.0.1:${port}/${token}/video${extension}`;
+    originNews.emit("passedOn", new URL(url));
     return {
-      url: `http://127.0.0.1:${port}/${token}/video${extension}`,
+      url,
       end: () => void this.#files.delete(token),
     };
   }
