@@ -71,11 +71,13 @@ export function createChannels(options: ChannelOptions): HostChannels {
   const resolvePath: ResolvePath = (path, use) => places.resolve(path, use);
   const push = new PushInbox(options);
 
+  let pages = 0;
   const application: Omit<ChannelTable[typeof channelNames.application], "stopCore"> = {
     facts: () => ({
       directories: directories.application,
       device: readDeviceFacts(settings),
       package: readPackageFacts(),
+      isFirstPage: pages === 1,
     }),
     licences: readLicences,
     noteEngineFault({ text }) {
@@ -109,6 +111,7 @@ export function createChannels(options: ChannelOptions): HostChannels {
 
   return {
     attach(peer, stopCore) {
+      pages++;
       const all: ChannelTable = {
         ...table,
         [channelNames.application]: { ...application, stopCore },

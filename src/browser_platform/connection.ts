@@ -58,6 +58,13 @@ export const isHostHere = (): boolean => /^(localhost|127\..*|\[::1\])$/.test(lo
 /** Known before there is a host to ask. */
 export const browserLocale = (): string => navigator.language;
 
+const lastWords = new Set<() => void>();
+
+/** Called before this page is loaded anew by itself. */
+export function beforeReload(listener: () => void): void {
+  lastWords.add(listener);
+}
+
 /**
  * Opens the application anew. False when its host doesn't answer: the browser would only show an error of its own. A
  * refusal says what to do.
@@ -67,6 +74,8 @@ export async function reopenPage(): Promise<boolean> {
     () => true,
     () => false,
   );
-  if (isThere) location.reload();
-  return isThere;
+  if (!isThere) return false;
+  for (const listener of lastWords) listener();
+  location.reload();
+  return true;
 }

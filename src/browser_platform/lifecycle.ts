@@ -1,6 +1,7 @@
 import type { Lifecycle, LifecycleState } from "../platform/lifecycle.ts";
 import { channelNames } from "../shared/channel_names.ts";
 import type { PagePeer } from "../shared/channels/index.ts";
+import { beforeReload } from "./connection.ts";
 
 /** A window that only lost the focus stays "resumed": its film goes on. */
 export function createPageLifecycle(peer: PagePeer, leave: () => void): Lifecycle {
@@ -14,6 +15,7 @@ export function createPageLifecycle(peer: PagePeer, leave: () => void): Lifecycl
     for (const listener of [...listeners]) listener(next);
   };
   document.addEventListener("visibilitychange", () => change(visibleState()));
+  beforeReload(() => change("detached"));
   addEventListener("pagehide", () => change("detached"));
   addEventListener("pageshow", () => change(visibleState()));
 

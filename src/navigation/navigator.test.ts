@@ -56,6 +56,10 @@ test("a page says what a reload is to open it with, also while the browser trave
   navigator.keepArguments(key, { tab: 3 });
   const reloaded = () => new Navigator(browser.history).keptPages;
   expect(reloaded()).toEqual([{ name: "/mainlayout", arguments: { tab: 3 } }]);
+  const film = { name: "/playervideo", arguments: { at: 5 } };
+  navigator.keepPage(film);
+  expect(reloaded()).toEqual([{ name: "/mainlayout", arguments: { tab: 3 } }, film]);
+  navigator.keepPage(null);
   browser.history.go(-1);
   await settle();
   expect(reloaded()).toEqual([{ name: "/mainlayout", arguments: { tab: 0 } }]);

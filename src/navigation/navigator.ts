@@ -44,6 +44,7 @@ export class Navigator {
   #lastKey = 0;
   /** Of kept arguments. */
   #changes = 0;
+  #keptPage: KeptPage | null = null;
   #asking: BackHandler | null = null;
 
   readonly pages: ReadonlySignal<readonly PageEntry[]> = this.#pages;
@@ -74,6 +75,14 @@ export class Navigator {
     const page = this.#pages.peek().find((opened) => opened.key === key);
     if (!page) return;
     page.keptArguments = args;
+    this.#changes++;
+    this.#mirror.update();
+  }
+
+  /** A reload opens this page too, over the others. */
+  keepPage(page: KeptPage | null): void {
+    if (page === this.#keptPage) return;
+    this.#keptPage = page;
     this.#changes++;
     this.#mirror.update();
   }
@@ -174,14 +183,15 @@ export class Navigator {
   #wanted(): Wanted {
     const pages = this.#pages.value;
     const named = pages.filter((page) => page.name !== "");
+    const more = this.#keptPage ? [this.#keptPage] : [];
     return {
       depth: pages.length,
       key: `${pages.at(-1)?.key} ${this.#changes}`,
       path: this.currentRoute.peek() || "/",
-      pages: named.map((page) => ({
-        name: page.name,
-        arguments: keepable(page.keptArguments ?? page.arguments),
-      })),
+      pages: [
+        ...named.map((page) => ({ name: page.name, arguments: page.keptArguments ?? page.arguments })),
+        ...more,
+      ].map((page) => ({ name: page.name, arguments: keepable(page.arguments) })),
     };
   }
 }

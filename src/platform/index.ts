@@ -7,6 +7,7 @@ export * from "./files.ts";
 export * from "./history.ts";
 export * from "./http.ts";
 export * from "./lifecycle.ts";
+export * from "./line.ts";
 export * from "./media_volume.ts";
 export * from "./native_core.ts";
 export * from "./notifications.ts";

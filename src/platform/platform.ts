@@ -7,13 +7,13 @@ import type {
   PlatformEvents,
 } from "../shared/channels/index.ts";
 import type { StreamListener } from "../shared/host_protocol/index.ts";
-import type { LineWatch } from "../shared/line_watch.ts";
 import type { BackgroundWork } from "./background.ts";
 import type { Device, PackageInformation } from "./device.ts";
 import type { Directories, FileService } from "./files.ts";
 import type { PageHistory } from "./history.ts";
 import type { HttpClient } from "./http.ts";
 import type { Lifecycle } from "./lifecycle.ts";
+import type { Line } from "./line.ts";
 import type { MediaVolume } from "./media_volume.ts";
 import type { CoreLibrary } from "./native_core.ts";
 import type { LocalNotifications, PushMessaging } from "./notifications.ts";
@@ -35,9 +35,11 @@ export interface Platform {
   readonly files: FileService;
   /** Makes a client that shares no state with others. Certificates are always verified. */
   createHttpClient(): HttpClient;
-  readonly line: LineWatch;
+  readonly line: Line;
   readonly device: Device;
   readonly package: PackageInformation;
+  /** No other page was served since the host was started. */
+  readonly isFirstPage: boolean;
   readonly lifecycle: Lifecycle;
   readonly window: WindowControls;
   readonly history: PageHistory;

@@ -7,6 +7,7 @@ import { playSingleOption } from "../../player_screen/choosing/open_player.ts";
 import { openContentOption, resolveWithExtractor } from "../../player_screen/choosing/outside_content.ts";
 import { isWebPageLink } from "../../player_screen/choosing/web_page_link.ts";
 import { dataSourceForOption, writeOptionFile } from "../../player_screen/native/data_source_for_option.ts";
+import { keepOpenedAddress } from "../../player_screen/page/keep_opened_address.ts";
 import { localPlaybackConfiguration } from "../../player_screen/players/local_playback_configuration.ts";
 import { find, findOrNull } from "../../services/registry.ts";
 import { errorText, log } from "../../shared/log.ts";
@@ -24,7 +25,11 @@ export async function openContentFromDownloads(signal: AbortSignal): Promise<voi
   await promptAndOpenMedia({
     screens: {
       showOpenMediaDialog,
-      showPlayerPage: (controller, title) => void showStandalonePlayer(controller, title),
+      showPlayerPage(controller, title) {
+        const source = controller.state.dataSource.peek();
+        const forget = source && keepOpenedAddress(source, title, () => controller.displayValue.peek().position);
+        void showStandalonePlayer(controller, title).finally(() => forget?.());
+      },
     },
     signal,
     configuration: localPlaybackConfiguration({ autoPlay: false }),

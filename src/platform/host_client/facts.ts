@@ -7,6 +7,7 @@ export interface Facts {
   readonly directories: Directories;
   readonly device: Device;
   readonly package: PackageInformation;
+  readonly isFirstPage: boolean;
 }
 
 /** What stays the same while the application runs, read once at its start. */

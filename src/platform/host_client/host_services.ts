@@ -4,7 +4,7 @@ import { readFacts } from "./facts.ts";
 import { createFileService } from "./files.ts";
 import type { HostLink } from "./host_link.ts";
 import { createHttpClient, type HttpTransport } from "./http_client.ts";
-import { createLineWatch } from "./line.ts";
+import { createLine } from "./line.ts";
 import { createLocalChannels, type LocalChannels } from "./local_channels.ts";
 import { createMediaVolume } from "./media_volume.ts";
 import { createPreferences } from "./preferences.ts";
@@ -20,6 +20,7 @@ export type HostServices = LocalChannels &
     | "line"
     | "device"
     | "package"
+    | "isFirstPage"
     | "mediaVolume"
     | "channel"
     | "events"
@@ -36,7 +37,7 @@ export async function createHostServices(link: HostLink, transport: HttpTranspor
     preferences,
     files: createFileService(peer),
     mediaVolume: createMediaVolume(preferences),
-    line: createLineWatch(peer),
+    line: createLine(peer),
     createHttpClient: () => createHttpClient(transport),
   };
 }

@@ -9,6 +9,8 @@ export interface PlayerPageArguments {
   readonly itemBox?: ItemBox;
   /** Of something that belongs to no title, so that nobody could find it again after a reload. */
   readonly option?: InfoMedia;
+  /** In milliseconds: where the film was when its page was loaded anew because the host had ended. */
+  readonly lostPlaceMs?: number;
 }
 
 let isOpen = false;

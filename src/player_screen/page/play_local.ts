@@ -6,6 +6,7 @@ import { resumePlaceIn } from "../playback/resume_place.ts";
 import { showBackAd } from "../players/back_ad.ts";
 import { FullScreenPlayer } from "../players/full_screen_player.ts";
 import { watchedSource } from "../title/watched_medium.ts";
+import { keepOpenedAddress } from "./keep_opened_address.ts";
 import { miniPlayerSession } from "./open_player_page.ts";
 
 interface LocalFilm {
@@ -49,12 +50,14 @@ export async function playLocalInNativePlayer(
       await player.close();
     },
   });
+  const forget = keepOpenedAddress(source, title, () => medium.positionMs);
   try {
     await player.show(launch, medium);
     if ((await closed.promise) === "by the viewer") void showBackAd(medium.playedMs);
     return true;
   } finally {
     over.abort();
+    forget();
     detach();
     await player.close();
   }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { readOptions } from "../../content_engine/options/option_resolver.ts";
 import { Navigator } from "../../navigation/navigator.ts";
+import { platform, setPlatform } from "../../platform/index.ts";
 import { find } from "../../services/registry.ts";
 import { progressItemId } from "../../shared/items/index.ts";
 import { itemBoxToJson } from "../../shared/items/item_box_json.ts";
@@ -49,6 +50,19 @@ async function savedMinutes(item: ItemBox): Promise<number | null> {
   const progress = await find("persistentBox").readProgress(progressItemId(item));
   return progress && progress.seconds / 60;
 }
+
+test.each([
+  ["when nobody was there meanwhile", true, 25 * minutes],
+  ["but not when others may have gone on with it", false, 10 * minutes - 5000],
+])("after a restart of the host the film goes on where it was, %s", async (_, isFirstPage, startMs) => {
+  await find("persistentBox").saveProgress(progressItemId(episode(1, 1)), 600, 0.25);
+  const before = platform();
+  setPlatform({ ...before, isFirstPage });
+  void title.play(episode(1, 1), ["/good/1"], { lostPlaceMs: 25 * minutes });
+  await told();
+  expect(title.launches.at(-1)!.startPositionMs).toBe(startMs);
+  setPlatform(before);
+});
 
 test("the next episode follows across seasons; each keeps its own place, also when it never starts", async () => {
   const closed = title.play(episode(1, 2), ["/good/2"]);

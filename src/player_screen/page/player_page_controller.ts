@@ -4,6 +4,7 @@ import type { MediaOptionsController } from "../../content_engine/options/media_
 import { backPriority } from "../../navigation/navigator.ts";
 import type { CurrentPage } from "../../navigation/page_stack.tsx";
 import type { TarvixController } from "../../page_player/controller/tarvix_controller.ts";
+import { platform } from "../../platform/index.ts";
 import { find } from "../../services/registry.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import type { RememberedSource } from "../../shared/native_player.ts";
@@ -47,6 +48,7 @@ export class PlayerPageController {
   readonly #fullScreen: FullScreenLink;
   readonly #stopBack: () => void;
   readonly #stopOffering: () => void;
+  readonly #stopKeeping: () => void;
   /** With which a reload opens the page. */
   #kept: PlayerPageArguments | null;
 
@@ -124,6 +126,11 @@ export class PlayerPageController {
         return isAsked;
       },
     });
+    this.#stopKeeping = platform().lifecycle.onChange((state) => {
+      const medium = this.#players.current?.medium;
+      if (state !== "detached" || !this.#kept || !medium || medium.hasEnded) return;
+      this.#keep({ ...this.#kept, lostPlaceMs: medium.positionMs });
+    });
     void this.#start(this.#kept);
   }
 
@@ -200,8 +207,16 @@ export class PlayerPageController {
     options.onNoMoreOptions = () => this.#playback.failover.markSourcesExhausted();
     if (options.options.peek().length === 0 && !options.isRequestRunning) options.requestPlayOptions();
     if (session) this.#fullScreen.takeBack(session);
-    else this.#playback.attempts.startAt(item, await this.#findStart());
+    else this.#playback.attempts.startAt(item, this.#takeLostPlace() ?? (await this.#findStart()));
     if (!this.#closed.signal.aborted) await options.playSelectedOption();
+  }
+
+  /** What the host never got. If it has served others since, they may have gone on with the film. */
+  #takeLostPlace(): number | null {
+    const { lostPlaceMs, ...kept } = this.#kept ?? { indexSelectedPlayOpt: 0 };
+    if (lostPlaceMs === undefined) return null;
+    this.#keep(kept);
+    return platform().isFirstPage ? lostPlaceMs : null;
   }
 
   async #findStart(): Promise<number> {
@@ -249,8 +264,12 @@ export class PlayerPageController {
   #keepForReload(args: PlayerPageArguments): void {
     const { indexSelectedPlayOpt, itemBox } = this.#kept ?? {};
     if (args.indexSelectedPlayOpt === indexSelectedPlayOpt && args.itemBox === itemBox) return;
-    this.#kept = { ...this.#kept, ...args };
-    find("navigator").keepArguments(this.#page.key, this.#kept);
+    this.#keep({ ...this.#kept, ...args });
+  }
+
+  #keep(args: PlayerPageArguments): void {
+    this.#kept = args;
+    find("navigator").keepArguments(this.#page.key, args);
   }
 
   #createPagePlayer(): PagePlayer {
@@ -293,6 +312,7 @@ export class PlayerPageController {
     if (this.#closed.signal.aborted) return;
     this.#closed.abort();
     this.#stopOffering();
+    this.#stopKeeping();
     this.#isClosing.value = true;
     const options = this.#options;
     this.#playback.attempts.drop();

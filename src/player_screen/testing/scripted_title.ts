@@ -10,7 +10,7 @@ import { channelNames } from "../../shared/channel_names.ts";
 import type { AddedSubtitle } from "../../shared/channels/native_player.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import type { NativePlayerLaunch, NativePlayerReport } from "../../shared/native_player.ts";
-import { openPlayerPage } from "../page/open_player_page.ts";
+import { openPlayerPage, type PlayerPageArguments } from "../page/open_player_page.ts";
 import { PlayerPageController } from "../page/player_page_controller.ts";
 import type { PlayerPageViews } from "../page_views.ts";
 
@@ -140,11 +140,11 @@ export async function createScriptedTitle({ methods = {}, views }: ScriptedTitle
       return [...controllers.values()][0];
     },
     /** Opens the page with these ways to play the title, as in `offered`; ends when it is closed. */
-    play(item: ItemBox | null, links: readonly string[]): Promise<unknown> {
+    play(item: ItemBox | null, links: readonly string[], more: Partial<PlayerPageArguments> = {}): Promise<unknown> {
       const options = find("mediaOptionsController");
       options.setNowPlaying(item);
       options.setOptions(readOptions(offered(links)));
-      return openPlayerPage({ indexSelectedPlayOpt: 0 });
+      return openPlayerPage({ indexSelectedPlayOpt: 0, ...more });
     },
     async close(): Promise<void> {
       navigator.closeUntil(({ name }) => name === "/mainlayout");

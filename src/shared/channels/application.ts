@@ -3,6 +3,8 @@ export interface ApplicationFacts {
   readonly directories: Directories;
   readonly device: Device;
   readonly package: PackageFacts;
+  /** No other page was served since the host was started. */
+  readonly isFirstPage: boolean;
 }
 
 /** Absolute paths in the host's file system, without a slash at the end. */
