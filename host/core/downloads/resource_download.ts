@@ -4,9 +4,9 @@ import { basename, dirname, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { DownloadFault, type DownloadFaultCode } from "../../../src/shared/downloads/download_faults.ts";
 import type { MediaDownloadResource } from "../../../src/shared/downloads/download_task.ts";
-import { ParallelLimit } from "../../../src/shared/parallel_limit.ts";
 import type { DownloadWait } from "../../../src/shared/downloads/download_wait.ts";
 import type { LineWatch } from "../../../src/shared/line_watch.ts";
+import { ParallelLimit } from "../../../src/shared/parallel_limit.ts";
 import { joinSubtitles } from "../../../src/shared/subtitles/join_subtitles.ts";
 import { moveFile } from "../../storage/move_file.ts";
 import { replaceFile } from "../../storage/replace_file.ts";
@@ -208,7 +208,7 @@ export class ResourceDownload {
       limit.run(async () => {
         const path = `${this.resource.path}.beginning.${place}.tmp`;
         const file = { path, version: null, mayBeText: true, setVersion() {}, onBytes() {} };
-        await this.#again(() => fetchPiece(piece, file, this.#options.origin));
+        await this.#again(piece.url, () => fetchPiece(piece, file, this.#options.origin));
         const content = readFileSync(path, "base64");
         rmSync(path);
         return content;

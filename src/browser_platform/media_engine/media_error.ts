@@ -116,7 +116,7 @@ export class Superseded extends Error {
 
 /** Whether it may be over in a moment without anybody doing anything. */
 export function mayPass({ failure, httpStatus }: MediaError): boolean {
-  return failure === "unreachable" || httpStatus === 429 || (httpStatus ?? 0) >= 500;
+  return failure === "unreachable" || failure === "timeout" || httpStatus === 429 || (httpStatus ?? 0) >= 500;
 }
 
 export function errorOfFault(code: string): MediaError | Superseded {

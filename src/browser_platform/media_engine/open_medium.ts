@@ -45,18 +45,27 @@ export class OpenMedium {
   /** The browser takes nothing as it is. */
   #mustEncode = false;
   #audioIndex: number | null = null;
-  #isClosed = false;
+  readonly #closed = new AbortController();
 
   constructor(options: OpenMediumOptions) {
     this.#options = options;
     this.#medium = options.medium;
     this.#stopHearing = options.service.onRefusal(({ token, status }) => {
-      if (token === this.#token && !this.#isClosed) options.onRefused(status);
+      if (token === this.#token && !this.closed.aborted) options.onRefused(status);
     });
   }
 
   get presentation(): Presentation | null {
     return this.#presentation;
+  }
+
+  /** Aborted by `close`. */
+  get closed(): AbortSignal {
+    return this.#closed.signal;
+  }
+
+  get address(): string {
+    return this.#medium.url;
   }
 
   get info(): MediaInfo | null {
@@ -89,8 +98,8 @@ export class OpenMedium {
   }
 
   async close(): Promise<void> {
-    if (this.#isClosed) return;
-    this.#isClosed = true;
+    if (this.closed.aborted) return;
+    this.#closed.abort();
     this.#stopHearing();
     await Promise.all([
       this.#closePresentation(),
@@ -190,7 +199,7 @@ export class OpenMedium {
     this.#token = token;
     this.#path = path;
     // Closed meanwhile: the release may have come before the registration
-    if (this.#isClosed) await this.#options.service.call("release", { owner: this.#owner }).catch(() => {});
+    if (this.closed.aborted) await this.#options.service.call("release", { owner: this.#owner }).catch(() => {});
     this.#throwIfClosed();
   }
 
@@ -272,7 +281,7 @@ export class OpenMedium {
     const prepare = (convert: boolean) =>
       this.#options.service.call("prepare", { token: this.#token!, options: { ...this.#preparation(), convert } });
     const found = await prepare(true).catch(() => null);
-    if (this.#isClosed || this.#mustConvert) return;
+    if (this.closed.aborted || this.#mustConvert) return;
     if (found === null || found.media.video.length === 0) return void prepare(false).catch(() => {});
     this.#mustConvert = true;
     await this.#options.onUnfit();
@@ -295,7 +304,7 @@ export class OpenMedium {
   async #inspect(): Promise<void> {
     const options = this.#preparation();
     const prepared = await this.#options.service.call("prepare", { token: this.#token!, options }).catch(() => null);
-    if (this.#isClosed || prepared === null) return;
+    if (this.closed.aborted || prepared === null) return;
     const { video, audio } = prepared.media;
     this.#info = prepared.media;
     const first = [video[0], audio[0]].filter((track) => track !== undefined);
@@ -315,7 +324,7 @@ export class OpenMedium {
   }
 
   #throwIfClosed(): void {
-    if (this.#isClosed) throw new Superseded();
+    if (this.closed.aborted) throw new Superseded();
   }
 }
 

@@ -1,20 +1,30 @@
+import type { LineWatch } from "../../shared/line_watch.ts";
 import { MediaError, mayPass } from "./media_error.ts";
 
-/** How long a line or an origin that is gone in mid-play may take to come back. */
+/** How long an origin that is gone in mid-play may take to come back. */
 const limitMs = 20_000;
 const stepMs = 1_500;
 
+export type Outage = {
+  error: MediaError;
+  line: LineWatch;
+  /** Of the medium. */
+  address: string;
+  open(): Promise<void>;
+  /** Aborted when the medium isn't wanted any more. */
+  signal: AbortSignal;
+};
+
 /** Null when it is open again, or isn't wanted any more; otherwise why it can't be. */
-export async function outlastOutage(
-  error: MediaError,
-  open: () => Promise<void>,
-  isWanted: () => boolean,
-): Promise<MediaError | null> {
-  const limit = performance.now() + limitMs;
-  let latest = error;
-  while (mayPass(latest) && performance.now() < limit) {
-    await new Promise((resolve) => setTimeout(resolve, stepMs));
-    if (!isWanted()) return null;
+export async function outlastOutage({ error, line, address, open, signal }: Outage): Promise<MediaError | null> {
+  let limit = performance.now() + limitMs;
+  for (let latest = error; ; ) {
+    if (await line.isGone(address)) {
+      await line.back(signal).catch(() => {});
+      limit = performance.now() + limitMs;
+    } else if (!mayPass(latest) || performance.now() >= limit) return latest;
+    else await new Promise((resolve) => setTimeout(resolve, stepMs));
+    if (signal.aborted) return null;
     try {
       await open();
       return null;
@@ -23,5 +33,4 @@ export async function outlastOutage(
       latest = failed;
     }
   }
-  return latest;
 }

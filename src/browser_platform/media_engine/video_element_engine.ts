@@ -10,7 +10,7 @@ import { findDecoderShortage } from "./decoder_shortage.ts";
 import { LastPicture } from "./last_picture.ts";
 import { Loudness } from "./loudness.ts";
 import type { MediaEngine, MediaEngineListener } from "./media_engine.ts";
-import { MediaError, mayPass, Superseded } from "./media_error.ts";
+import { MediaError, Superseded } from "./media_error.ts";
 import type { MediaServiceClient } from "./media_service_client.ts";
 import type { Medium, QualityLimit, ReadyMedium } from "./medium.ts";
 import { OpenMedium } from "./open_medium.ts";
@@ -152,7 +152,9 @@ class VideoElementEngine implements MediaEngine {
   get positionMs(): number {
     // Who has seen the end is at the end, though the browser counts what it got to the millisecond
     const isOver = this.video.ended && Number.isFinite(this.#toldLength);
-    const seconds = isOver ? this.#toldLength : this.video.currentTime;
+    // The stream library empties the element before it says that something is wrong
+    const isEmpty = this.#medium !== null && this.video.readyState === HTMLMediaElement.HAVE_NOTHING;
+    const seconds = isOver ? this.#toldLength : isEmpty ? this.#lastSeenAt : this.video.currentTime;
     return this.#openingAtMs ?? this.#nextSeekMs ?? Math.round(seconds * 1000);
   }
 
@@ -269,6 +271,7 @@ class VideoElementEngine implements MediaEngine {
     // The place may come from a longer cut of the film
     const targetMs = wantedMs >= this.#toldLength * 1000 ? 0 : wantedMs;
     this.#openingAtMs = null;
+    this.#lastSeenAt = targetMs / 1000;
     if (targetMs !== startMs) this.seek(targetMs);
     if (this.video.readyState >= HTMLMediaElement.HAVE_FUTURE_DATA) this.#setBuffering(false);
     else this.#stalls.setWaiting(true);
@@ -307,27 +310,35 @@ class VideoElementEngine implements MediaEngine {
 
   /** A failure in mid-play: the origin knows more about it than the browser does. */
   async #explain(medium: OpenMedium, error: MediaError): Promise<void> {
-    const [explained, canChange] = [(await medium.fault()) ?? error, await medium.canChange(error)];
+    if (this.#cutOff === medium) return;
+    this.#openingAtMs = this.positionMs;
+    const source = this.#source;
+    const explained = (await medium.fault()) ?? error;
+    const isRefused = isRefusedStatus(explained.httpStatus);
+    // What comes when the line is gone, such as a login page, doesn't show what the browser can play
+    const isGone = !isRefused && (await this.#options.service.line.isGone(medium.address));
+    const canChange = !isGone && (await medium.canChange(error));
     if (this.#medium !== medium || this.#cutOff === medium) return;
     this.#picture.hold();
-    if (canChange) return this.#reopen();
-    if (mayPass(explained)) return this.#waitForLine(medium, explained);
-    if (!isRefusedStatus(explained.httpStatus) || this.#waitingForRenewal !== 0) return this.#break(explained);
-    this.#openingAtMs = this.positionMs;
+    const isRenewed = this.#source !== source;
+    if (canChange || isRenewed) return this.#reopen();
+    if (!isRefused) return this.#outlastOutage(medium, explained);
+    if (this.#waitingForRenewal !== 0) return this.#break(explained);
     this.#setBuffering(true);
     this.#stalls.setWaiting(false);
     this.#waitingForRenewal = window.setTimeout(() => this.#break(explained), renewalMs);
   }
 
-  async #waitForLine(medium: OpenMedium, error: MediaError): Promise<void> {
+  async #outlastOutage(medium: OpenMedium, error: MediaError): Promise<void> {
     this.#cutOff = medium;
-    this.#openingAtMs = this.positionMs;
     this.#setBuffering(true);
     this.#stalls.setWaiting(false);
-    const isWanted = () => this.#medium === medium;
-    const failure = await outlastOutage(error, () => this.#open(medium, this.positionMs), isWanted);
+    const { address, closed: signal } = medium;
+    const { line } = this.#options.service;
+    const open = () => this.#open(medium, this.positionMs);
+    const failure = await outlastOutage({ error, line, address, open, signal });
     if (this.#cutOff === medium) this.#cutOff = null;
-    if (failure && isWanted()) this.#break(failure);
+    if (failure && this.#medium === medium) this.#break(failure);
   }
 
   #break(error: MediaError): void {
@@ -384,7 +395,8 @@ class VideoElementEngine implements MediaEngine {
     });
     for (const event of ["timeupdate", "seeking"]) {
       hear(event, () => {
-        if (!video.ended || video.seeking) this.#lastSeenAt = video.currentTime;
+        const isEmpty = video.readyState === HTMLMediaElement.HAVE_NOTHING;
+        if (!isEmpty && (!video.ended || video.seeking)) this.#lastSeenAt = video.currentTime;
       });
     }
     hear("seeked", () => {

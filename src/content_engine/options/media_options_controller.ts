@@ -1,4 +1,5 @@
 import { effect, type ReadonlySignal, signal } from "@preact/signals";
+import { platform } from "../../platform/index.ts";
 import { find } from "../../services/registry.ts";
 import { sameTitle } from "../../shared/items/index.ts";
 import { errorText, log } from "../../shared/log.ts";
@@ -192,7 +193,12 @@ export class MediaOptionsController {
 
     const resolution = new AbortController();
     this.#resolution = resolution;
-    const resolved = await this.#resolve(option, resolution.signal);
+    let resolved = await this.#resolve(option, resolution.signal);
+    const { line } = platform();
+    while (!resolved && !resolution.signal.aborted && (await line.isGone())) {
+      await line.back(resolution.signal).catch(() => {});
+      resolved = await this.#resolve(option, resolution.signal);
+    }
     if (this.#resolution !== resolution) return;
     this.#resolution = null;
     this.#resolving.value = false;

@@ -1,4 +1,5 @@
 import { LevelIndicator } from "../../player_kit/controls/notices/level_indicator.tsx";
+import { lineText } from "../../player_kit/controls/notices/line_text.ts";
 import { SkipHint } from "../../player_kit/controls/notices/skip_hint.tsx";
 import { ErrorIcon, PlayIcon, ProgressRing, pick } from "../../ui_kit/index.ts";
 import { useFirstFocus } from "./first_focus.ts";
@@ -38,12 +39,15 @@ export function Notices() {
 function Waiting() {
   const player = usePlayer();
   const { phase, message, detail } = player.announced.status.value;
+  const line = lineText();
+  const isSwitching = phase === "switching" && line === null;
   return (
     <div class="waiting">
       <ProgressRing size={56} />
       <div class="waiting__texts">
-        {phase === "switching" && message && <strong>{message}</strong>}
-        {phase === "switching" && detail && <p>{detail}</p>}
+        {line && <strong role="status">{line}</strong>}
+        {isSwitching && message && <strong>{message}</strong>}
+        {isSwitching && detail && <p>{detail}</p>}
         {!player.bars.areShown.value && <TorrentLine />}
       </div>
     </div>

@@ -5,6 +5,7 @@ import { draggedLevel } from "../../player_kit/controls/dragged_level.ts";
 import { IconButton } from "../../player_kit/controls/icon_button.tsx";
 import { listenToKeys } from "../../player_kit/controls/keys.ts";
 import { LevelIndicator } from "../../player_kit/controls/notices/level_indicator.tsx";
+import { lineText } from "../../player_kit/controls/notices/line_text.ts";
 import { SkipHint } from "../../player_kit/controls/notices/skip_hint.tsx";
 import { RevealControls } from "../../player_kit/controls/reveal_controls.tsx";
 import { type Side, TouchLayer } from "../../player_kit/controls/touch_layer.tsx";
@@ -106,6 +107,7 @@ export function ControlsLayer({ controls, set, doubleTap, children }: ControlsLa
           {controls.isLoading.value && (
             <div class="page-player__waiting">
               <ProgressRing size={52} />
+              <p role="status">{lineText()}</p>
             </div>
           )}
           <SkipHint scrubber={scrubber} />

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { platform } from "../../platform/index.ts";
 import { find } from "../../services/registry.ts";
 import { ItemBox } from "../../shared/messages/index.ts";
 import { FullScreenPlayer } from "../players/full_screen_player.ts";
@@ -61,6 +62,24 @@ test("a clip in the place of the film leaves it where it was, for the next sourc
   expect(await find("persistentBox").readProgress(film.id)).toMatchObject({ seconds: 213 });
 });
 
+test("while the line is gone no source is at fault: the same one goes on at its place when it is back", async () => {
+  const { line } = platform();
+  const back = Promise.withResolvers<void>();
+  void title.play(film, ["/good/film", "/good/other"]);
+  await told();
+  await start();
+  await progress(600_000);
+  const isGone = vi.spyOn(line, "isGone").mockResolvedValue(true);
+  vi.spyOn(line, "back").mockReturnValue(back.promise);
+  await fail();
+  await vi.advanceTimersByTimeAsync(300_000);
+  expect([title.controller!.status.value, ...title.calls]).toEqual(["switching"]);
+  isGone.mockResolvedValue(false);
+  back.resolve();
+  expect(await told()).toMatch("load /good/film");
+  expect(title.launches.at(-1)!.startPositionMs).toBe(600_000);
+});
+
 test("a source that gets on is waited for longer, and one that starts late is kept while nothing else plays", async () => {
   const release = title.hold("/good/second");
   void title.play(film, ["/good/slow", "/good/second"]);
@@ -92,7 +111,7 @@ test("what only the probe rejected is tried in the end; then the search is over 
   await fail();
   const { status, errorDetail } = title.controller!;
   await vi.waitFor(() => expect(status.value).toBe("failedAll"));
-  expect(errorDetail.value).toMatch(/^The source responded[^(]+$/);
+  expect(errorDetail.value).toBe("The source could not be read.");
 
   await title.report({ type: "command", name: "retry" });
   expect(await told()).toMatch("load /good/a");

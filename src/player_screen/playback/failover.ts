@@ -1,6 +1,7 @@
 import type { MediaOptionsController } from "../../content_engine/options/media_options_controller.ts";
 import { isTorrentSource } from "../../content_engine/options/option_facts.ts";
 import { forgetResolvedInfoMedia } from "../../content_engine/options/resolution_cache.ts";
+import { platform } from "../../platform/index.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { TitlePlayer } from "../players/title_player.ts";
 import type { Attempt } from "./attempt.ts";
@@ -39,6 +40,7 @@ export class Failover {
     if (!(await this.#releasePlayer())) return;
     // It may have started after all, or the viewer chose something else
     if (attempts.current.peek() !== attempt || !attempt.hasFailed) return;
+    if (await this.#outlastOutage(attempt)) return;
     if (attempt.autoAdvance) await this.#goOn(attempt, renewed);
     else this.#refuse(attempt);
   }
@@ -67,6 +69,25 @@ export class Failover {
     await options.playSelectedOption();
     const hasFoundNothing = status.phase.peek() === "failedAll" && options.options.peek().length === 0;
     if (hasFoundNothing) status.explain(playbackTexts.nothingFound());
+  }
+
+  /** False: the line is there, so that the source is at fault. */
+  async #outlastOutage(attempt: Attempt): Promise<boolean> {
+    const { attempts, status, options } = this.#parts;
+    const { option, autoAdvance } = attempt;
+    const { line } = platform();
+    const isWanted = () => attempts.current.peek() === attempt && attempt.hasFailed;
+    if (!(await line.isGone(isTorrentSource(option) ? null : option.url))) return !isWanted();
+    if (!isWanted()) return true;
+    const changed = new AbortController();
+    const stop = attempts.current.subscribe((current) => current !== attempt && changed.abort());
+    status.enter("switching");
+    await line.back(changed.signal).catch(() => {});
+    stop();
+    // Its address may have run out meanwhile
+    const isResolvedAnew = isWanted() && autoAdvance && options.retryCurrentSource();
+    if (isWanted() && !isResolvedAnew) void attempts.startPlaybackAttempt(option, autoAdvance);
+    return true;
   }
 
   async #goOn(attempt: Attempt, renewed: ReturnType<PlaybackRenewal["takeRenewed"]>): Promise<void> {

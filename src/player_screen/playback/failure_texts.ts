@@ -4,15 +4,17 @@ import { pick } from "../../ui_kit/index.ts";
 export function failureText(code: string | null, isProtected: boolean): string {
   const isDrmCode = code?.startsWith("ERROR_CODE_DRM");
   const mayBeDrm = code?.startsWith("ERROR_CODE_DECOD") || code === "ERROR_CODE_FAILED_RUNTIME_CHECK";
-  return isDrmCode || (isProtected && mayBeDrm)
-    ? pick(
-        "Este video está protegido (DRM) y este dispositivo no puede reproducirlo.",
-        "This video is protected (DRM) and this device cannot play it.",
-      )
-    : pick(
-        "La fuente respondió, pero no entregó un video reproducible.",
-        "The source responded, but did not provide a playable video.",
-      );
+  if (isDrmCode || (isProtected && mayBeDrm)) {
+    return pick(
+      "Este video está protegido (DRM) y este dispositivo no puede reproducirlo.",
+      "This video is protected (DRM) and this device cannot play it.",
+    );
+  }
+  if (code?.startsWith("ERROR_CODE_IO")) return pick("No se pudo leer la fuente.", "The source could not be read.");
+  return pick(
+    "La fuente respondió, pero no entregó un video reproducible.",
+    "The source responded, but did not provide a playable video.",
+  );
 }
 
 export const playbackTexts = {

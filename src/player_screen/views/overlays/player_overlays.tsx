@@ -1,5 +1,6 @@
 import { useComputed } from "@preact/signals";
 import type { TarvixController } from "../../../page_player/controller/tarvix_controller.ts";
+import { lineText } from "../../../player_kit/controls/notices/line_text.ts";
 import type { PlayerPageController } from "../../page/player_page_controller.ts";
 import { isFailed } from "../../playback/playback_status.ts";
 import { SearchingSourceOverlay } from "./searching_source_overlay.tsx";
@@ -48,7 +49,7 @@ function leave(page: PlayerPageController): void {
 function Searching({ page, hasCancel }: PageProps & { readonly hasCancel: boolean }) {
   return (
     <SearchingSourceOverlay
-      statusText={page.statusLine.value}
+      statusText={lineText() ?? page.statusLine.value}
       progressText={page.statusProgressText.value}
       onCancel={hasCancel ? () => leave(page) : null}
     />
