@@ -1,6 +1,6 @@
 import { type ReadonlySignal, signal } from "@preact/signals";
 import { playSingleOption } from "../../player_screen/choosing/open_player.ts";
-import { extractVideo } from "../../player_screen/choosing/outside_content.ts";
+import { extractVideo } from "../../player_screen/choosing/video_on_page.ts";
 import { find } from "../../services/registry.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { Item, Trailer } from "../../shared/messages/index.ts";

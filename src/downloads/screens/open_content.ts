@@ -1,10 +1,11 @@
+import { openContentOption } from "../../content_engine/options/opened_content.ts";
 import { showStandalonePlayer } from "../../page_player/frame/standalone_player_page.tsx";
 import { promptAndOpenMedia } from "../../page_player/menus/open_media/open_media.ts";
 import { showOpenMediaDialog } from "../../page_player/menus/open_media/open_media_dialog.tsx";
 import { loadEnginePreference } from "../../player_kit/settings/engine_preference.ts";
 import type { TarvixDataSource } from "../../player_kit/sources/data_source.ts";
 import { playSingleOption } from "../../player_screen/choosing/open_player.ts";
-import { openContentOption, resolveWithExtractor } from "../../player_screen/choosing/outside_content.ts";
+import { resolveWithExtractor } from "../../player_screen/choosing/video_on_page.ts";
 import { isWebPageLink } from "../../player_screen/choosing/web_page_link.ts";
 import { dataSourceForOption, writeOptionFile } from "../../player_screen/native/data_source_for_option.ts";
 import { keepOpenedAddress } from "../../player_screen/page/keep_opened_address.ts";

@@ -1,7 +1,7 @@
+import { openContentOption } from "../../content_engine/options/opened_content.ts";
 import { platform } from "../../platform/index.ts";
 import type { TarvixDataSource } from "../../player_kit/sources/data_source.ts";
 import { find } from "../../services/registry.ts";
-import { openContentOption } from "../choosing/outside_content.ts";
 import type { PlayerPageArguments } from "./open_player_page.ts";
 
 /**
