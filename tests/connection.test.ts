@@ -49,3 +49,22 @@ test("a film, its player and the rest go on after a broken connection; only a si
   expect(await page.evaluate(() => sockets.length)).toBeGreaterThan(2);
   await app.close();
 });
+
+test("after a restart of the host a film goes on where it was", async () => {
+  const app = await startApp();
+  const { page } = app;
+  await page.getByRole("button", { name: "Omitir" }).click();
+  await inFront(page).getByRole("button", { name: "Vértice" }).first().click();
+  await inFront(page).locator(".details-primary-action", { hasText: "Ver ahora" }).click();
+  const video = page.frameLocator("iframe.native-player").locator("video");
+  const second = () => video.evaluate(({ currentTime }: HTMLVideoElement) => currentTime);
+  await expect.poll(second).toBeGreaterThan(1);
+  await page.keyboard.press("3");
+  await expect.poll(second).toBeGreaterThan(31);
+
+  await page.evaluate(() => Object.assign(window, { isOld: true }));
+  await app.restartHost("SIGKILL");
+  await page.waitForFunction(() => !("isOld" in window));
+  await expect.poll(second).toBeGreaterThan(31);
+  await app.close();
+});
