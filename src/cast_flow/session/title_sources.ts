@@ -74,10 +74,9 @@ export class TitleSources {
   /** The receiver plays what a page before this one has sent. */
   takeUp(encoded: unknown): void {
     const saved = decodeSources(encoded);
-    const option = saved?.options[saved.selectedIndex];
-    if (!option) return;
+    if (!saved) return;
     this.#use(saved, saved.selectedIndex);
-    this.options.setSelectedOption(option);
+    this.options.setSelectedOption(saved.current);
     this.options.recordHistory = false;
     this.#parts.keepLateStart();
   }

@@ -241,12 +241,7 @@ export class MediaOptionsController {
     if (!current?.urlOpt.trim() || current.urlOpt === current.url) return false;
     resolutionCache.forget(current);
     this.started = false;
-    if (renewed?.url) {
-      this.setSelectedOption(renewed);
-      void this.loadPlayOption(renewed, true);
-    } else {
-      void this.loadPlayOption({ ...current, url: null }, true);
-    }
+    void this.loadPlayOption(renewed?.url ? renewed : { ...current, url: null }, true);
     return true;
   }
 
@@ -263,13 +258,8 @@ export class MediaOptionsController {
     if (this.#isCast) this.#dropRequest();
   }
 
-  /** Puts the option in the place of the selected one. */
+  /** The selected option has this address now. The list keeps it as it was offered, to be resolved again. */
   setSelectedOption(option: InfoMedia): void {
-    const options = [...this.#options.value];
-    if (options[this.selectedIndex]) {
-      options[this.selectedIndex] = option;
-      this.#options.value = options;
-    }
     this.#currentOption.value = option;
   }
 

@@ -1,5 +1,6 @@
 import { computed, type ReadonlySignal, signal } from "@preact/signals";
 import type { InfoMedia } from "../../content_engine/options/info_media.ts";
+import { forgetResolvedInfoMedia } from "../../content_engine/options/resolution_cache.ts";
 import { find } from "../../services/registry.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import { PlaybackRenewal } from "../playback/playback_renewal.ts";
@@ -130,7 +131,9 @@ export class MiniPlayerSession {
       fetching: nothing,
       refused: (httpStatus) => this.#renewal.noteRefusal(httpStatus),
       failed: async (failure) => {
-        if (!(await this.#renewal.recover(failure))) this.#change({ sourceFailed: true });
+        if (await this.#renewal.recover(failure)) return;
+        forgetResolvedInfoMedia(this.#current.peek()?.option ?? null);
+        this.#change({ sourceFailed: true });
       },
       command: ({ name }) => {
         if (name === "expand") void this.expandMiniPlayer();

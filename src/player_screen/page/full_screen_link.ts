@@ -64,7 +64,11 @@ export class FullScreenLink {
     this.#parts.torrentFiles.takeOver(torrentFiles);
     player.handTo(this.#page, this.#listener);
     players.adopt(player);
-    if (sourceFailed) return;
+    if (sourceFailed) {
+      // There may be nothing to load that would bring it in front
+      void player.comeBack();
+      return;
+    }
     player.adoptsNext = true;
     playback.attempts.adoptNext(watchedMs);
   }

@@ -43,9 +43,9 @@ async function openSessionInPlayerPage(session: PlayerSession): Promise<void> {
   const before = controller.saveState();
   controller.setNowPlaying(item);
   controller.seriesItem = seriesItem;
-  controller.setOptions(options.with(selectedIndex, option));
+  controller.setOptions(options);
   try {
-    const found = item ? { itemBox: item } : { option };
+    const found = item ? { itemBox: item } : { option: options[selectedIndex] ?? option };
     await openPlayerPage({ indexSelectedPlayOpt: selectedIndex, ...found }, true);
   } finally {
     controller.restoreState(before);

@@ -101,6 +101,8 @@ test("the mini window outlives its page, comes back without a new start, and end
   void ask("expand");
   expect(await told()).toBe("load /good/a?2");
   expect(title.launches.at(-1)).toMatchObject({ adopt: true, title: "Capítulo 1x1", startPositionMs: 8 * minutes });
+  // Its address is only for what plays: the site is asked for the next one
+  expect(find("mediaOptionsController").options.value.map(({ url }) => url)).toEqual([null, null]);
   await playTo(9 * minutes);
   await ask("minimize");
   await vi.waitFor(() => expect(title.controller).toBeUndefined());
@@ -113,6 +115,24 @@ test("the mini window outlives its page, comes back without a new start, and end
     expect.stringMatching("open /good/c"),
   ]);
   expect(await savedMinutes(episode(1, 1))).toBe(9);
+});
+
+test("what breaks off in the mini window comes to the front to say so, and asks the site for another address", async () => {
+  const closed = title.play(episode(1, 1), ["/good/a"]);
+  await told();
+  await playTo(5 * minutes);
+  await ask("minimize");
+  await closed;
+  const findAgain = title.lose("/good/a");
+  await title.report({ type: "error", code: 2004, name: "ERROR_CODE_IO", message: "" });
+  title.calls.length = 0;
+  void ask("expand");
+  expect(await told()).toBe("resume");
+  await vi.waitFor(() => expect(title.controller?.status.value).toBe("failedAll"));
+  findAgain();
+  await title.report({ type: "command", name: "retry" });
+  expect(await told()).toBe("load /good/a?2");
+  expect(title.launches.at(-1)).toMatchObject({ startPositionMs: 5 * minutes });
 });
 
 test.each([

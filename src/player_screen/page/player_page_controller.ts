@@ -208,7 +208,11 @@ export class PlayerPageController {
     if (options.options.peek().length === 0 && !options.isRequestRunning) options.requestPlayOptions();
     if (session) this.#fullScreen.takeBack(session);
     else this.#playback.attempts.startAt(item, this.#takeLostPlace() ?? (await this.#findStart()));
-    if (!this.#closed.signal.aborted) await options.playSelectedOption();
+    if (this.#closed.signal.aborted) return;
+    if (!session || session.sourceFailed) return options.playSelectedOption();
+    // It plays, whatever the site would answer now
+    options.setSelectedOption(session.option);
+    this.#onPlayOption(session.option, true);
   }
 
   /** What the host never got. If it has served others since, they may have gone on with the film. */
@@ -258,7 +262,7 @@ export class PlayerPageController {
     void this.#episodes.refreshEpisodeSteps();
     const controller = this.controller.peek();
     const isWanted = () => this.#playback.attempts.current.peek() === attempt;
-    if (controller && attempt.autoAdvance) takeWholeScreen(controller, isWanted);
+    if (controller && attempt.isAutomatic) takeWholeScreen(controller, isWanted);
   }
 
   #keepForReload(args: PlayerPageArguments): void {

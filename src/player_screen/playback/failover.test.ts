@@ -162,6 +162,47 @@ test("a refused address is renewed once, whatever the player reports, and the fi
   expect(title.launches.at(-1)!.startPositionMs).toBe(60_000);
 });
 
+test("a refusal before the start is remembered: what breaks off soon after gets a new address", async () => {
+  void title.play(film, ["/good/a", "/good/b"]);
+  await told();
+  await title.report({ type: "authFailure", code: 403 });
+  await start();
+  await progress(10_000);
+  expect(title.calls).toEqual([]);
+  await fail();
+  expect([await told(), await told()]).toEqual(["renew /good/a?2", "retry"]);
+});
+
+test("an address that failed is never tried again: the site is asked each time the viewer tries again", async () => {
+  void title.play(film, ["/good/a"]);
+  await told();
+  await start();
+  const { status } = title.controller!;
+  const tryAgain = () => title.report({ type: "command", name: "retry" });
+  const asked = () => title.engine.countOf("getIfoMediasExtractors");
+
+  // Chosen by hand
+  await title.report({ type: "command", name: "pickSource", index: 0 });
+  expect(await told()).toBe("load /good/a?1");
+  await fail();
+  await vi.waitFor(() => expect(status.value).toBe("failedManual"));
+  await tryAgain();
+  expect(await told()).toBe("load /good/a?2");
+
+  await start();
+  await title.report({ type: "authFailure", code: 403 });
+  expect(await told()).toBe("renew /good/a?3");
+  const findAgain = title.lose("/good/a");
+  await fail();
+  await vi.waitFor(() => expect(status.value).toBe("failedAll"));
+  const before = asked();
+  await tryAgain();
+  await vi.waitFor(() => expect([status.value, asked()]).toEqual(["failedAll", before + 1]));
+  findAgain();
+  await tryAgain();
+  expect(await told()).toBe("load /good/a?4");
+});
+
 test("a film that breaks off after a while is tried twice more before the next source", async () => {
   void title.play(film, ["/good/a", "/good/b"]);
   const tried = [await told()];

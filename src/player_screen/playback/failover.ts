@@ -74,7 +74,7 @@ export class Failover {
   /** False: the line is there, so that the source is at fault. */
   async #outlastOutage(attempt: Attempt): Promise<boolean> {
     const { attempts, status, options } = this.#parts;
-    const { option, autoAdvance } = attempt;
+    const { option, autoAdvance, isAutomatic } = attempt;
     const { line } = platform();
     const isWanted = () => attempts.current.peek() === attempt && attempt.hasFailed;
     if (!(await line.isGone(isTorrentSource(option) ? null : option.url))) return !isWanted();
@@ -86,7 +86,7 @@ export class Failover {
     stop();
     // Its address may have run out meanwhile
     const isResolvedAnew = isWanted() && autoAdvance && options.retryCurrentSource();
-    if (isWanted() && !isResolvedAnew) void attempts.startPlaybackAttempt(option, autoAdvance);
+    if (isWanted() && !isResolvedAnew) void attempts.startPlaybackAttempt(option, isAutomatic);
     return true;
   }
 
@@ -109,6 +109,7 @@ export class Failover {
   /** The viewer chose it, and chooses again. */
   #refuse({ option }: Attempt): void {
     const { status } = this.#parts;
+    forgetResolvedInfoMedia(option);
     const reason = isTorrentSource(option) ? status.errorDetail.peek() : null;
     status.explain([reason, playbackTexts.unplayable()].filter(Boolean).join(" "));
     status.enter("failedManual");

@@ -83,7 +83,7 @@ export class PlaybackAttempts {
     const attempt = new Attempt({
       option,
       index: options.selectedIndex,
-      autoAdvance: autoAdvance && !isTorrentSource(option),
+      isAutomatic: autoAdvance,
       medium: this.#parts.watch(option, positionMs),
     });
     this.#current.value = attempt;

@@ -34,7 +34,7 @@ export class TitlePlayback {
     waiting: () => this.#isPlaying && this.status.enter("buffering"),
     fetching: () => this.attempts.isHeard && this.attempts.current.peek()?.deadline?.noteProgress(),
     failed: (failure) => void this.#noteFailure(failure),
-    refused: (httpStatus) => this.#isPlaying && this.renewal.noteRefusal(httpStatus),
+    refused: (httpStatus) => this.attempts.isHeard && this.renewal.noteRefusal(httpStatus),
   };
 
   constructor(parts: TitlePlaybackParts) {
@@ -45,8 +45,11 @@ export class TitlePlayback {
       players,
       resolve: (option, signal) => options.reresolveOption(option, options.item, signal),
       onRenewed: (option) => {
+        const attempt = this.attempts.current.peek();
+        if (!attempt) return;
+        attempt.option = option;
         // The viewer may be choosing another one
-        if (options.selectedIndex === this.attempts.current.peek()?.index) options.setSelectedOption(option);
+        if (options.selectedIndex === attempt.index) options.setSelectedOption(option);
       },
     });
     const { renewal } = this;

@@ -61,10 +61,11 @@ export async function createScriptedTitle({ methods = {}, views }: ScriptedTitle
 
   let resolved = 0;
   const held = new Map<string, PromiseWithResolvers<void>>();
+  const lost = new Set<string>();
   const engine = new ScriptedEngine({
     getIfoMediasExtractors: async ({ infoMedia: { urlOpt } }: { infoMedia: { urlOpt: string } }) => {
       await held.get(urlOpt)?.promise;
-      return [{ urlOpt, url: `${origin}${urlOpt}?${++resolved}` }];
+      return lost.has(urlOpt) ? [] : [{ urlOpt, url: `${origin}${urlOpt}?${++resolved}` }];
     },
     ...methods,
   });
@@ -134,6 +135,11 @@ export async function createScriptedTitle({ methods = {}, views }: ScriptedTitle
       const gate = Promise.withResolvers<void>();
       held.set(path, gate);
       return gate.resolve;
+    },
+    /** The engine finds no address for this option before the answered function is called. */
+    lose(path: string): () => void {
+      lost.add(path);
+      return () => lost.delete(path);
     },
     /** The one whose page is open. */
     get controller(): PlayerPageController | undefined {
