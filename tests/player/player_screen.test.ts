@@ -44,6 +44,13 @@ test("with a remote's keys alone: past a dead source, to another one and back ou
   // On a busy machine the bars may be gone by now, and back would lead out of the page
   await press("ArrowUp", "Escape");
   await film.and(page.locator(":not([data-bars])")).waitFor();
+  await press("Enter");
+  await expect.poll(() => focused.getAttribute("aria-label")).toBe("Reproducir");
+  expect(await plays()).toBe(false);
+  await press("Enter");
+  // Not only when they would go by themselves
+  expect(await film.getAttribute("data-bars")).toBeNull();
+  await expect.poll(plays).toBe(true);
   await press("ArrowUp");
   await expect.poll(() => focused.getAttribute("aria-label")).toBe("Pausa");
   await press("ArrowDown", "ArrowDown");
@@ -147,5 +154,15 @@ test("another source keeps place and speed; what is opened over a title is told 
   await chooseSource(true);
   await film.getByRole("heading", { name: "Vértice" }).waitFor();
   await expect.poll(place).toBeGreaterThan(60);
+  await app.close();
+});
+
+test("a film from a torrent fills the screen like any other", async () => {
+  const app = await startWithPagePlayer({});
+  const { page } = app;
+  await page.getByRole("button", { name: "Omitir" }).click();
+  await page.locator(".poster-card[data-key$=run-abril]").first().click();
+  await inFront(page).locator(".details-primary-action", { hasText: "Ver ahora" }).click();
+  await page.locator(".page-player[data-full-screen]").waitFor();
   await app.close();
 });

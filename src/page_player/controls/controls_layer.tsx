@@ -38,6 +38,7 @@ export function ControlsLayer({ controls, set, doubleTap, children }: ControlsLa
       window,
       root: root.current!,
       player: controls,
+      leadsToPlay: set === "tv",
       hasKeys: () => hasKeys(root.current!),
       goBack() {
         const isScrubbing = scrubber.target.value !== null;

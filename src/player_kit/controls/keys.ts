@@ -7,6 +7,8 @@ export interface PlayerKeys {
   readonly player: ControlledPlayer & { togglePlay(): void };
   /** Whether nothing else in the window may have the focus. */
   readonly keepsFocus?: boolean;
+  /** On a TV: a pause gives the play button the focus, and playing on from there clears the view at once. */
+  readonly leadsToPlay?: boolean;
   /** Whether keys are meant for the player now. */
   hasKeys(): boolean;
   /** False: the key goes on to whoever else wants it. */
@@ -16,10 +18,11 @@ export interface PlayerKeys {
 }
 
 const backKeys = ["Escape", "GoBack", "BrowserBack", "XF86Back", "Backspace"];
+const playButton = ".icon-button--play";
 
 /** Keyboard and remote control, until the answered function is called. */
 export function listenToKeys(keys: PlayerKeys): () => void {
-  const { window, root, player, keepsFocus = false, hasKeys, goBack, shortcuts } = keys;
+  const { window, root, player, keepsFocus = false, leadsToPlay = false, hasKeys, goBack, shortcuts } = keys;
   const { document } = window;
   const { bars, scrubber, playback } = player;
 
@@ -44,7 +47,7 @@ export function listenToKeys(keys: PlayerKeys): () => void {
   /** Never the way out, which comes first: a second press would take it. */
   const focusFirst = () => {
     const controls = focusablesIn(region());
-    const first = ["[data-autofocus]", ".icon-button--play"]
+    const first = ["[data-autofocus]", playButton]
       .map((wanted) => controls.find((control) => control.matches(wanted)))
       .find(Boolean);
     (first ?? controls.at(-1))?.focus();
@@ -112,8 +115,13 @@ export function listenToKeys(keys: PlayerKeys): () => void {
   const togglePlay = () => {
     const willPlay = !playback.isPlaying.value;
     player.togglePlay();
-    if (willPlay && !bars.panel.value) bars.hide();
-    else bars.show();
+    if (willPlay && !bars.panel.value) {
+      bars.hide();
+      return;
+    }
+    bars.show();
+    if (leadsToPlay)
+      window.requestAnimationFrame(() => focused() ?? root.querySelector<HTMLElement>(playButton)?.focus());
   };
 
   const all: PlayerKeys["shortcuts"] = {
@@ -144,7 +152,7 @@ export function listenToKeys(keys: PlayerKeys): () => void {
       if (tab(event.shiftKey)) event.preventDefault();
     } else if (key === "Enter" || key === " ") {
       const control = focused();
-      const isForFilm = control?.matches(isTv ? ".seek-bar" : ".seek-bar, .icon-button--play");
+      const isForFilm = control?.matches(isTv && !leadsToPlay ? ".seek-bar" : `.seek-bar, ${playButton}`);
       const isControl = control !== null && !isForFilm && bars.areShown.value;
       if (isControl) bars.show();
       if (isControl && !event.repeat) return;
