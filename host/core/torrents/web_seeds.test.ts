@@ -7,6 +7,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { createTorrents, type Torrents } from "./index.ts";
+import type { WebSeed } from "./process/library.ts";
+import { readFromServer } from "./process/web_seed.ts";
 import { TorrentPage } from "./testing/torrent_page.ts";
 
 const pieceLength = 65_536;
@@ -113,6 +115,35 @@ test("a server with wrong bytes is left alone for that torrent, and used for oth
   expect(asked.filter(isOld).length).toBeLessThan(10);
   const [second] = await page.download(await writeTorrent("Two", { "b.mkv": other }, ["old"]), [0], { jobId: "two" });
   expect((await readFile(second!)).equals(other)).toBe(true);
+});
+
+test("two equal requests to a server are answered in their order, as the library needs it", async () => {
+  const film = randomBytes(1000);
+  served.set("/film.mkv", film);
+  const { port } = server.address() as AddressInfo;
+  const seed: WebSeed = { url: `http://127.0.0.1:${port}/film.mkv`, httpRequest() {} };
+  const file = {
+    path: "film.mkv",
+    length: film.length,
+    offset: 0,
+    index: 0,
+    isVideo: true,
+    isSubtitle: false,
+    isPadding: false,
+  };
+  const contents = { name: "film.mkv", length: film.length, pieceLength, hashes: [], files: [file] };
+  readFromServer(seed, { files: [file] }, contents);
+  const answered: [number, boolean][] = [];
+  for (const place of [1, 2]) {
+    seed.httpRequest(0, 0, 1000, (_, bytes) => answered.push([place, film.equals(bytes!)]));
+  }
+  await expect
+    .poll(() => answered)
+    .toEqual([
+      [1, true],
+      [2, true],
+    ]);
+  expect(asked).toEqual(["/film.mkv"]);
 });
 
 test("of thousands of servers that a torrent names only some are asked", async () => {

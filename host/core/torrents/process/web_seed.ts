@@ -23,8 +23,13 @@ export function readFromServer(seed: WebSeed, torrent: NamedFiles, contents: Tor
     );
     return bytes;
   };
+  /** The library drops both answers when the later of two equal requests is answered first, and waits for them for ever. */
+  const running = new Map<string, Promise<Uint8Array>>();
   seed.httpRequest = (index, offset, length, done) => {
-    readPart(index, offset, length).then(
+    const key = `${index} ${offset} ${length}`;
+    const part = running.get(key) ?? readPart(index, offset, length).finally(() => running.delete(key));
+    running.set(key, part);
+    part.then(
       (bytes) => done(null, bytes),
       (error) => done(error),
     );
