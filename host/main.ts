@@ -105,7 +105,7 @@ function serveParts(options: HostOptions, add: (part: { close(): unknown }) => v
     log,
   });
   add(core);
-  const media = createMediaService({ allowFile: channels.mayRead, log });
+  const media = createMediaService({ allowFile: channels.mayRead, torrentPeers: settings.torrentPeers, log });
   add(media);
   // What the settings count and clear as the players' cache
   const stills = new FilmStills(join(channels.cacheFolder, "player_media_cache", "stills"));

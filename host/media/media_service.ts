@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { extname } from "node:path";
+import { isFromTorrent } from "../../src/shared/managed_folders.ts";
 import type {
   PreparedMedia,
   PrepareOptions,
@@ -21,6 +22,7 @@ import { classifiedBytes, classify } from "./playback/classify.ts";
 import { type CutOptions, cutFilm, type FilmPieces } from "./playback/film_pieces.ts";
 import { serveFilmStream } from "./playback/film_stream.ts";
 import { Playback } from "./playback/playback.ts";
+import { GuardedConnections, type PeerScope } from "./relay/guarded_connections.ts";
 import { askOrigin, OriginConnections, type OriginLimits } from "./relay/origin_request.ts";
 import { answerFault, type FindOther, Relay } from "./relay/relay.ts";
 import { type HostSource, type RegisteredSource, SourceRegistry } from "./source_registry.ts";
@@ -29,6 +31,8 @@ export type MediaServiceOptions = {
   /** Whether a file may be played. Asked anew for every request. */
   allowFile(path: string): boolean | Promise<boolean>;
   log(text: string): void;
+  /** Where playlists that a torrent saved may lead; default: "anywhere", but not to this machine. */
+  torrentPeers?: PeerScope;
   limits?: Partial<OriginLimits>;
   /** Media are served to other devices, which learn nothing of where they come from. */
   findOther?: FindOther;
@@ -50,6 +54,9 @@ export class MediaService {
   readonly #limits: OriginLimits;
   readonly #registry = new SourceRegistry();
   readonly #connections = new OriginConnections();
+  readonly #guardedConnections: GuardedConnections;
+  /** Owners that play what a torrent saved. */
+  readonly #guarded = new Set<string>();
   readonly #relay: Relay;
   readonly #converterDoor: ConverterDoor;
   readonly #playbacks = new Map<string, Playback>();
@@ -59,10 +66,12 @@ export class MediaService {
   constructor(options: MediaServiceOptions) {
     this.#options = options;
     this.#limits = { responseMs: 15_000, stallMs: 30_000, ...options.limits };
+    this.#guardedConnections = new GuardedConnections(options.torrentPeers ?? "anywhere");
     this.#relay = new Relay({
       allowFile: options.allowFile,
       limits: this.#limits,
       connections: this.#connections,
+      guardedConnections: this.#guardedConnections,
       tellsAddresses: options.findOther === undefined,
       findOther: options.findOther,
       onStatus: (source, status) => {
@@ -85,12 +94,14 @@ export class MediaService {
 
   /** `releaseOwner` frees everything that was registered for the same owner. A file is named by its real path. */
   registerFor(owner: string, description: HostSource): Registration {
-    const { token } = this.#registry.register(owner, description);
+    if (description.kind === "file" && isFromTorrent(description.url)) this.#guarded.add(owner);
+    const { token } = this.#registry.register(owner, { ...description, isGuarded: this.#guarded.has(owner) });
     return { token, path: mediaPath(token, "source") };
   }
 
   async releaseOwner(owner: string): Promise<void> {
     const released = this.#registry.releaseOwner(owner);
+    this.#guarded.delete(owner);
     await Promise.all(
       released.map(async ({ token, spool }) => {
         void spool?.close();
@@ -101,7 +112,7 @@ export class MediaService {
         await playback?.close();
       }),
     );
-    if (this.#registry.owners().length === 0) this.#connections.close();
+    if (this.#registry.owners().length === 0) this.#closeConnections();
   }
 
   /** Puts another address behind the same path, when the same file stands there. */
@@ -248,9 +259,14 @@ export class MediaService {
 
   async close(): Promise<void> {
     await Promise.all(this.#registry.owners().map((owner) => this.releaseOwner(owner)));
-    this.#connections.close();
+    this.#closeConnections();
     await this.#spare.close();
     await this.#converterDoor.close();
+  }
+
+  #closeConnections(): void {
+    this.#connections.close();
+    this.#guardedConnections.close();
   }
 
   #find(token: string): RegisteredSource {

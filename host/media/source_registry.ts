@@ -9,6 +9,8 @@ export type HostSource = SourceDescription & {
   cookies?: OriginCookies | undefined;
   /** In place of what the origin says. */
   contentType?: string | undefined;
+  /** It was named by a torrent's playlist. */
+  isGuarded?: boolean;
   /** A source that is played as such, not one of the many parts of a playlist: it stays until its owner goes. */
   isMedium?: boolean;
 };

@@ -1,4 +1,4 @@
-import { mkdtemp, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
 import { connect, type Socket } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -44,6 +44,17 @@ test("a file is served in ranges on the network address, and nothing else is", a
   }
   const refused = await gateway.command("expose", exposedFile("/etc/passwd"));
   expect(refused.failed).toBe("originFailed");
+});
+
+test("a playlist that a torrent saved is no film for a receiver, which would ask for all that it names", async () => {
+  const saved = join(folder, `btih_${"a".repeat(40)}`);
+  await mkdir(saved);
+  await writeFile(join(saved, "list.mp4"), "#EXTM3U\n#EXTINF:4,\nhttp://192.168.1.1/restart?now=1\n#EXT-X-ENDLIST\n");
+  await writeFile(join(saved, "film.mp4"), film);
+  await using gateway = startGateway(folder);
+  expect((await gateway.command("expose", exposedFile(join(saved, "list.mp4")))).failed).toBe("notMedia");
+  const { url } = await gateway.command("expose", exposedFile(join(saved, "film.mp4")));
+  expect((await fetch(url)).status).toBe(200);
 });
 
 test("what nobody steers any more ends half an hour after the receiver's last question; what is steered stays", async () => {

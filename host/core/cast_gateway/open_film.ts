@@ -1,5 +1,8 @@
+import { buffer } from "node:stream/consumers";
+import { isFromTorrent } from "../../../src/shared/managed_folders.ts";
 import { MediaFault, type MediaService } from "../../media/index.ts";
 import { classifiedBytes, classify } from "../../media/playback/classify.ts";
+import { readFileRange } from "../../media/relay/file_body.ts";
 import type { HostSource } from "../../media/source_registry.ts";
 import { CutFilm } from "./cut_film.ts";
 import { DashFilm } from "./dash/dash_film.ts";
@@ -88,6 +91,8 @@ export async function openLocalFilm(
     args.kind === "localFile"
       ? { kind: "file", url: await resolveFile(args.source, files) }
       : { kind: "network", url: args.source };
+  // Receivers ask for whatever a playlist names
+  if (isFromTorrent(description.url) && (await isPlaylistFile(description.url))) throw new MediaFault("not_media");
   const { token } = media.registerFor(session.id, {
     ...description,
     isMedium: true,
@@ -97,6 +102,11 @@ export async function openLocalFilm(
   const pieces = isForGoogleCast ? await orAbort(signal, piecesForGoogleCast(media, token)) : null;
   const plain = new PlainFilm(media, token, args.mimeType || null);
   return pieces ? new CutFilm(pieces, (url, headers) => plain.renew(url, headers)) : plain;
+}
+
+async function isPlaylistFile(path: string): Promise<boolean> {
+  const { body } = await readFileRange(path, `bytes=0-${classifiedBytes - 1}`, "GET");
+  return body !== null && typeof classify(await buffer(body)) === "object";
 }
 
 /** `isForeign`: in a container that not all receivers read. */

@@ -1,6 +1,7 @@
 import { type LineWatch, steadyLine } from "../../../src/shared/line_watch.ts";
+import type { PeerScope } from "../../media/relay/guarded_connections.ts";
 import type { CoreConnection, CoreHandlers } from "../core.ts";
-import type { PeerScope, TorrentRequest, TorrentRequests } from "./messages.ts";
+import type { TorrentRequest, TorrentRequests } from "./messages.ts";
 import { TorrentProcess } from "./torrent_process.ts";
 
 export interface TorrentsOptions {

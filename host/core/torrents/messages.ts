@@ -31,6 +31,3 @@ export type ToTorrents =
   | { readonly name: "readers"; readonly url: string; readonly change: 1 | -1 };
 
 export type FromTorrents = { readonly page: number } & Named<TorrentAnswers>;
-
-/** Where peers may be. "thisMachine" asks no tracker elsewhere and no distributed table. */
-export type PeerScope = "anywhere" | "thisMachine";

@@ -2,9 +2,10 @@ import { type ChildProcess, fork } from "node:child_process";
 import { once } from "node:events";
 import { join } from "node:path";
 import type { LineWatch } from "../../../src/shared/line_watch.ts";
+import type { PeerScope } from "../../media/relay/guarded_connections.ts";
 import { isAboutLine, lendLine } from "../../web/lent_line.ts";
 import type { CoreConnection } from "../core.ts";
-import type { FromTorrents, PeerScope, TorrentRequest, ToTorrents } from "./messages.ts";
+import type { FromTorrents, TorrentRequest, ToTorrents } from "./messages.ts";
 
 const closingMs = 5000;
 

@@ -243,6 +243,21 @@ test("a stream that can't start says why, and a stop is always confirmed", async
   await page.stopStream();
 });
 
+test("a playlist in the place of a film is none", async () => {
+  const playlist = "#EXTM3U\n#EXT-X-TARGETDURATION:4\n#EXTINF:4,\nhttp://127.0.0.1:1/delete?all=1\n#EXT-X-ENDLIST\n";
+  const manifest = '<?xml version="1.0"?><MPD type="static"><BaseURL>http://127.0.0.1:1/</BaseURL></MPD>';
+  await write("lists/a.mp4", playlist);
+  await write("lists/b.mkv", manifest);
+  await write("lists/c.m3u8", " ".repeat(70_000) + playlist);
+  const lists = await seeder.offer(join(folder, "lists"), folder);
+  for (const fileIndex of [0, 1, 2]) {
+    const start = page.startStream(lists.path, { fileIndex });
+    const { message } = await page.next("TorrentErrorSignal", ({ id }) => id === start);
+    expect(message).toBe("The torrent has no streamable files.");
+    await page.stopStream();
+  }
+});
+
 test("a switch of engines waits for its buffer", async () => {
   const prepare = async (bufferBytes: bigint) => {
     const request = {

@@ -164,6 +164,7 @@ function faultOf(error: NodeJS.ErrnoException): Error {
   if (error instanceof MediaFault || error.name === "AbortError") return error;
   const code = error.code ?? "";
   if (/CERT|SIGNATURE|^ERR_TLS|SELF_SIGNED/.test(code)) return new MediaFault("certificate", code);
+  if (code === "ERR_IP_BLOCKED") return new MediaFault("not_media", code);
   if (code === "ETIMEDOUT") return new MediaFault("timeout", code);
   return new MediaFault("unreachable", code);
 }

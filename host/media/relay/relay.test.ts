@@ -107,6 +107,21 @@ test("reads no more than is taken, and lets go of the origin with the reader", a
   await expect.poll(origin.connections).toBe(0);
 });
 
+test.each([
+  ["a playlist that a torrent saved leads to no service of this machine", `btih_${"a".repeat(40)}`, 502, 0],
+  ["one that the viewer has from elsewhere may", "films", 200, 1],
+])("%s", async (_, folder, status, asked) => {
+  let requests = 0;
+  await using service = await listen((_request, response) => {
+    requests++;
+    response.end("done");
+  });
+  await using host = await serveMedia();
+  host.media.registerFor("playback", { kind: "file", url: `/downloads/${folder}/Film/film.m3u8` });
+  const { path } = host.media.registerFor("playback", { kind: "network", url: `${service.origin}/delete` });
+  expect([(await host.get(path)).status, requests]).toEqual([status, asked]);
+});
+
 test("answers ranges of allowed files only", async () => {
   await using host = await serveMedia({ allowFile: (path) => path === import.meta.filename });
   const own = host.media.register({ kind: "file", url: import.meta.filename });

@@ -10,6 +10,7 @@ import { totalLength } from "../byte_reader.ts";
 import { MediaFault } from "../media_fault.ts";
 import type { RegisteredSource } from "../source_registry.ts";
 import { answerRange, type FileAnswer, readFileRange } from "./file_body.ts";
+import type { GuardedConnections } from "./guarded_connections.ts";
 import { MissingParts } from "./missing_parts.ts";
 import {
   askOrigin,
@@ -32,6 +33,8 @@ export type RelayOptions = {
   allowFile(path: string): boolean | Promise<boolean>;
   limits: OriginLimits;
   connections: OriginConnections;
+  /** For sources that a torrent's playlist names. */
+  guardedConnections: GuardedConnections;
   /** Called with every status of an origin. */
   onStatus(source: RegisteredSource, status: number): void;
   /** Where else to ask when an origin refuses a source; null when there is no other place. */
@@ -262,8 +265,9 @@ export class Relay {
   }
 
   #send(source: RegisteredSource, request: OwnRequest): Promise<OriginAnswer> {
-    const { limits, connections } = this.#options;
-    const { url, headers = {}, cookies } = source;
+    const { limits, connections: usual, guardedConnections } = this.#options;
+    const { url, headers = {}, cookies, isGuarded } = source;
+    const connections = isGuarded ? guardedConnections : usual;
     return askOrigin({ url, headers, cookies, limits, connections, ...request });
   }
 

@@ -1,7 +1,8 @@
 // Streams and downloads torrents for the host, which talks to it over the channel between the processes.
 import { errorText } from "../../../../src/shared/log.ts";
+import type { PeerScope } from "../../../media/relay/guarded_connections.ts";
 import { isAboutLine, LentLine } from "../../../web/lent_line.ts";
-import type { FromTorrents, PeerScope, ToTorrents } from "../messages.ts";
+import type { FromTorrents, ToTorrents } from "../messages.ts";
 import { guardRequests } from "./guarded_requests.ts";
 import { StreamServer } from "./stream_server.ts";
 

@@ -1,3 +1,4 @@
+import { classifiedBytes } from "../../../media/playback/classify.ts";
 import { freeSpaceAt } from "../../../storage/free_space.ts";
 import type { Want } from "./fetching.ts";
 import type { Shelf } from "./piece_store.ts";
@@ -16,7 +17,7 @@ export interface CacheLimits {
 const urgentBytes = 2 * 1024 * 1024;
 /** The rest of the cache is for what was just played. */
 const shareAhead = 0.8;
-const firstReads = 1;
+const lastRead = 1;
 
 /** Reads the file that plays, fetches ahead of the position, and lets go of what lies far from it. */
 export class PlayWindow {
@@ -145,8 +146,8 @@ export class PlayWindow {
       ...[...this.#readers.values()].map((at) => ({ ...this.#piecesAt(at, urgentBytes), priority: 3 })),
       { ...this.#piecesAt(this.#position, ahead), priority: 2 },
       // Players read the beginning and the end before anything else.
-      { ...this.#piecesAt(0, firstReads), priority: 1 },
-      { ...this.#piecesAt(this.#file.length - firstReads, firstReads), priority: 1 },
+      { ...this.#piecesAt(0, classifiedBytes), priority: 1 },
+      { ...this.#piecesAt(this.#file.length - lastRead, lastRead), priority: 1 },
     ];
   }
 

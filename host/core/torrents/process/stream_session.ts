@@ -4,6 +4,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import { languageOfFileName } from "../../../../src/shared/languages/read_language.ts";
 import { errorText } from "../../../../src/shared/log.ts";
 import { aborted } from "../../../aborted.ts";
+import { classifiedBytes, classify } from "../../../media/playback/classify.ts";
 import type { TorrentAnswers, TorrentRequests } from "../messages.ts";
 import { subtitlesForFilm } from "./film_subtitles.ts";
 import { keepWhole, ReportedFailure } from "./keep_whole.ts";
@@ -28,6 +29,8 @@ export interface SessionTools {
 const statisticsMs = 1000;
 const bufferCheckMs = 50;
 const journalMs = 10_000;
+const playlistName = /\.(m3u8?|mpd)$/i;
+const noFilm = "The torrent has no streamable files.";
 
 /** One file of a torrent that plays while it arrives. */
 export class StreamSession {
@@ -122,6 +125,7 @@ export class StreamSession {
   /** Ends only with the session. */
   async #play(window: PlayWindow, file: TorrentFile, signal: AbortSignal): Promise<void> {
     const { sessionId, resumePositionMs, durationMs, initialBuffer } = this.#start;
+    if (await isPlaylist(window, file, signal)) throw new Error(noFilm);
     const at = byteAt(file, resumePositionMs, durationMs);
     window.moveTo(at);
     await this.#buffer(window, { sessionId, state: "buffering", at, bytes: Number(initialBuffer), signal });
@@ -315,12 +319,20 @@ function chooseFile({ files }: TorrentContents, index: number): TorrentFile {
   if (index >= 0) {
     const file = files[index];
     if (!file) throw new Error("The torrent has no such file.");
+    if (playlistName.test(file.path)) throw new Error(noFilm);
     if (file.length === 0 || file.isPadding) throw new Error("The chosen file is empty: no streamable files.");
     return file;
   }
   const [largest] = files.filter((file) => file.isVideo && file.length > 0).sort((a, b) => b.length - a.length);
-  if (!largest) throw new Error("The torrent has no streamable files.");
+  if (!largest) throw new Error(noFilm);
   return largest;
+}
+
+/** Whatever it is called: the player would ask for any address that a playlist names. */
+async function isPlaylist(window: PlayWindow, { length }: TorrentFile, signal: AbortSignal): Promise<boolean> {
+  const start: Uint8Array[] = [];
+  for await (const bytes of window.read(0, Math.min(length, classifiedBytes), signal)) start.push(bytes);
+  return typeof classify(Buffer.concat(start)) === "object";
 }
 
 /** About where a position lies in the file; its beginning when that can't be told. */

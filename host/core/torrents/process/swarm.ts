@@ -1,8 +1,7 @@
 import { readFile, stat } from "node:fs/promises";
 import { isIP, isIPv6, Socket } from "node:net";
 import type { LineWatch } from "../../../../src/shared/line_watch.ts";
-import { otherMachines, thisMachine } from "../../../web/blocked_addresses.ts";
-import type { PeerScope } from "../messages.ts";
+import { forbiddenTo, type PeerScope } from "../../../media/relay/guarded_connections.ts";
 import { watchForgedBlocks } from "./forged_blocks.ts";
 import { joinWrites } from "./joined_writes.ts";
 import {
@@ -51,7 +50,7 @@ export class Swarm {
       ...(isNear && { torrentPort: { port: 0, host: "127.0.0.1" } }),
     });
     this.#client.on("error", (error: Error) => log(`torrents: ${error.message}`));
-    const forbidden = isNear ? otherMachines : thisMachine;
+    const forbidden = forbiddenTo(scope);
     // A name could lead anywhere
     const isOutside = (host: string) => !isIP(host) || forbidden.check(host, isIPv6(host) ? "ipv6" : "ipv4");
     this.#client.blocked = { contains: (host) => this.#banned.has(host) || isOutside(host) };
