@@ -49,10 +49,11 @@ export interface LocalFileCast {
   readonly subtitles: readonly CastSubtitleTrack[];
 }
 
-/** The ways to play the title on the receiver, one of which was chosen. */
+/** The ways to play the title on the receiver. */
 export interface CastSources {
   readonly options: readonly InfoMedia[];
-  readonly selectedIndex: number;
+  /** Null: none of them plays or is being tried. */
+  readonly selectedIndex: number | null;
 }
 
 /** What the rest of the application asks of casting. */

@@ -296,6 +296,26 @@ test("A receiver that is lost with the film on its way ends the cast quietly", a
   expect([sent().length, tv.history, tv.messages, tv.session.castPreparation.value]).toEqual([1, [], [], null]);
 });
 
+test("A film that plays on keeps its own sources when the user doesn't want another one after all", async () => {
+  await tv.cast(film, five);
+  await settle();
+  play(minute);
+  await settle();
+  const chosen = () => tv.session.sources.value?.selectedIndex;
+  tv.script.pickTracks = async () => null;
+  tv.session.switchToCastOption(2);
+  await settle();
+  expect([chosen(), sent(), tv.session.castPreparation.value]).toEqual([0, ["a.mp4"], null]);
+  await tv.cast(other, [source("gone")]);
+  await settle();
+  expect([chosen(), tv.session.sources.value?.options.length]).toEqual([0, 5]);
+
+  tv.script.pickTracks = async (question) => tv.noChange(question);
+  tv.session.switchToCastOption(2);
+  await settle();
+  expect([sent(), tv.history]).toEqual([["a.mp4", "c.mp4"], ["1"]]);
+});
+
 test("Nobody is late while the user chooses tracks; closing that sheet ends the cast without a word", async () => {
   const sheet = Promise.withResolvers<null>();
   tv.script.pickTracks = () => sheet.promise;
@@ -304,6 +324,11 @@ test("Nobody is late while the user chooses tracks; closing that sheet ends the 
   sheet.resolve(null);
   await settle(10 * minute);
   expect([sent(), tv.messages, tv.session.castPreparation.value]).toEqual([[], [], null]);
+
+  tv.script.pickTracks = async (question) => tv.noChange(question);
+  tv.session.switchToCastOption(0);
+  await settle();
+  expect(sent()).toEqual(["a.mp4"]);
 });
 
 test("An origin that refuses the gateway is asked for a new address; what the user opened by hand ends with a word", async () => {

@@ -147,8 +147,7 @@ export class CastSession implements CastSessionController {
   }
 
   cancelCastPreparation(): void {
-    this.#title.sources.stop();
-    this.#statuses.clearCast();
+    this.#title.sources.giveUp();
   }
 
   showTorrentReadingMetadata(title: string): void {

@@ -95,8 +95,7 @@ export class TitleCast {
       const request = await this.#prepare(option, attempt);
       if (attempt.signal.aborted) return;
       if (!request) {
-        this.sources.stop();
-        statuses.clearCast();
+        this.sources.giveUp();
         return;
       }
       await this.#send(option, request, attempt);

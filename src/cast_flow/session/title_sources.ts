@@ -12,6 +12,7 @@ import type { CastPreparationPhase } from "./cast_statuses.ts";
 import { castOptionDisplayName } from "./cast_texts.ts";
 import { NoAnswerTimer } from "./no_answer_timer.ts";
 import { decodeSources } from "./saved_sources.ts";
+import { hasStarted } from "./start_waiter.ts";
 import type { StatusBoard } from "./status_board.ts";
 
 const noAnswerMs = 60_000;
@@ -47,7 +48,8 @@ export class TitleSources {
     // The index changes together with the option
     void this.options.currentOption.value;
     if (!this.#isInUse.value || options.length < 2) return null;
-    return { options, selectedIndex: this.options.selectedIndex };
+    const isCast = this.#parts.attempts.current.value !== null || this.#parts.statuses.cast.value !== null;
+    return { options, selectedIndex: isCast ? this.options.selectedIndex : null };
   });
 
   constructor(parts: TitleSourcesParts) {
@@ -88,6 +90,13 @@ export class TitleSources {
     this.#isInUse.value = false;
   }
 
+  /** Nothing goes out to the receiver after all. */
+  giveUp(): void {
+    this.stop();
+    this.#parts.statuses.clearCast();
+    this.#returnToPlaying();
+  }
+
   /** The sources stay for another choice. */
   stop(): void {
     this.#timer.stop();
@@ -98,7 +107,7 @@ export class TitleSources {
 
   switchTo(index: number): void {
     const { options } = this;
-    const isSelected = index === options.selectedIndex && !this.#parts.statuses.cast.peek();
+    const isSelected = index === this.sources.peek()?.selectedIndex && !this.#parts.statuses.cast.peek();
     if (!this.#isInUse.peek() || !options.options.peek()[index] || isSelected) return;
     this.stop();
     options.started = false;
@@ -206,6 +215,12 @@ export class TitleSources {
     own.selectedIndex = index;
   }
 
+  /** What the receiver plays on has its own sources again. */
+  #returnToPlaying(): void {
+    const state = this.#parts.receiver.session.peek();
+    if (isSessionConnected(state) && hasStarted(state)) this.takeUp(state.media?.metadata.titleSources);
+  }
+
   #endAttempt(): void {
     this.#parts.attempts.end();
     this.#parts.cancelRenewal();
@@ -226,6 +241,7 @@ export class TitleSources {
     this.#endAttempt();
     this.options.cancelPendingResolution();
     statuses.clearCast();
+    this.#returnToPlaying();
     messages.showNoOtherSource();
   }
 }
