@@ -1,5 +1,6 @@
 import { computed, type ReadonlySignal, signal } from "@preact/signals";
 import { find } from "../../services/registry.ts";
+import { DelayedWork } from "../../shared/delayed_work.ts";
 import { titleIdentityKey } from "../../shared/items/index.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { Item, ItemBox } from "../../shared/messages/index.ts";
@@ -9,6 +10,8 @@ import { languageChangedKey } from "./title_language.ts";
 const lookupsAtOnce = 4;
 /** Titles that are only flung past aren't worth a question. */
 const restMs = 200;
+/** Each change goes through the whole list. */
+const togetherMs = { quietMs: 100, longestMs: 400 };
 
 /** What stored titles are called in the language in force; they were stored with the names of their day. */
 export class PresentNames {
@@ -37,15 +40,22 @@ export class PresentNames {
     const wanted = new Map(items.map((item) => [this.#keyOf(item), item]));
     this.#shown = new Set(wanted.keys());
     const found = new Map<string, Item>();
+    const use = new DelayedWork(() => this.#use(found), togetherMs);
     const asked = [...wanted].map(([key, item]) =>
       this.#limit.run(async () => {
         const details = this.#shown.has(key) ? await this.#detailsOf(key, item) : null;
-        if (details) found.set(key, details);
+        if (!details) return;
+        found.set(key, details);
+        use.soon();
       }),
     );
     await Promise.all(asked);
-    // Together: each change goes through the whole list
+    use.now();
+  }
+
+  #use(found: Map<string, Item>): void {
     if (found.size > 0) this.#details.value = new Map([...this.#details.peek(), ...found]);
+    found.clear();
   }
 
   async #detailsOf(key: string, item: ItemBox): Promise<Item | null> {

@@ -12,13 +12,15 @@ import { PresentNames } from "./present_names.ts";
 import { StoredTitles, withSiteId } from "./stored_titles.ts";
 import { noteLanguageOfStart } from "./title_language.ts";
 
+/** The service no longer knows it. */
+const goneId = 404;
 let services: RunningServices;
 beforeEach(async () => {
   services = await startServices({
     handlers: {
       GetDetailsItemReq({ type, tmdbId, language }, connection) {
         const item = Item.make({ id: tmdbId, type, title: `${type} in ${language}`, posterPath: `/${language}.jpg` });
-        connection.send("GetDetailsItemResp", { item });
+        connection.send("GetDetailsItemResp", { item: tmdbId === goneId ? null : item });
       },
     },
   });
@@ -47,7 +49,12 @@ test("an episode from the history finds its series and its progress", async () =
 test("after a change of language stored titles are called as in the new one", async () => {
   const title = (id: string, type: "movie" | "episode", idTmdb: number | null) =>
     ItemBox.make({ id, title: id, type, idTmdb, posterPath: "/old.jpg", updatedAt: 1, idProvPairsSlug: "{}" });
-  const stored = [title("Película", "movie", 1), title("Capítulo", "episode", 1), title("Unknown", "movie", null)];
+  const stored = [
+    title("Gone", "movie", goneId),
+    title("Película", "movie", 1),
+    title("Capítulo", "episode", 1),
+    title("Unknown", "movie", null),
+  ];
   const names = new PresentNames();
   const shown = names.of(signal(stored));
   const start = (language: string) => {
@@ -61,10 +68,14 @@ test("after a change of language stored titles are called as in the new one", as
 
   await start("en");
   publishEngineConfiguration(readEngineConfiguration({ eeuurr: "" })!);
-  await names.lookUp(stored);
-  expect(shown.value?.map((item) => [item.title, item.posterPath])).toEqual([
-    ["movie in en", "/en.jpg"],
-    ["tv in en", "/en.jpg"],
-    ["Unknown", "/old.jpg"],
-  ]);
+  // The one that is gone keeps its question open, which holds up no other.
+  void names.lookUp(stored);
+  await expect
+    .poll(() => shown.value?.map((item) => [item.title, item.posterPath]))
+    .toEqual([
+      ["Gone", "/old.jpg"],
+      ["movie in en", "/en.jpg"],
+      ["tv in en", "/en.jpg"],
+      ["Unknown", "/old.jpg"],
+    ]);
 });

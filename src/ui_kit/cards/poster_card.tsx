@@ -41,7 +41,11 @@ export function PosterCard(props: PosterCardProps) {
         style={{ height: px(posterHeightFor(width)) }}
         {...titlePicture(item, item.posterPath)}
         decodeWidth={pictureSide(width)}
-        errorView={<span class="poster-card__missing">{item.title}</span>}
+        errorView={
+          <span class="poster-card__missing">
+            <span>{item.title}</span>
+          </span>
+        }
       >
         <WatchProgressBar item={item} />
       </AppImage>

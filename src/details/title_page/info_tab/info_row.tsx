@@ -18,6 +18,7 @@ interface InfoRowProps {
 export function InfoRow({ label: specification, value, flags, children }: InfoRowProps) {
   // Site data sometimes hold the word in place of the value.
   if (value === null || value === undefined || value === "null") return null;
+  if (!children && !value.trim()) return null;
   const [label, kind] = specification.split("|");
   return (
     <div class="info-row">
