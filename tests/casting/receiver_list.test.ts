@@ -15,6 +15,8 @@ test("a tap connects the television that stood there when the finger set out, wh
   const [first, second] = ["First", "Second"].map((name) => `${name} ${process.pid}`) as [string, string];
   televisions.push(await startTelevision(page, first));
   await page.getByRole("button", { name: "Google Cast" }).click();
+  // The list slides in
+  await rowOf(first).click({ trial: true });
   const place = await rowOf(first).boundingBox();
   televisions.push(await startTelevision(page, second));
   await rowOf(second).waitFor();
