@@ -142,6 +142,16 @@ test("a failure is told once; after a retry the film goes on where it broke off,
   expect(events.filter((type) => type === "exception")).toHaveLength(2);
 });
 
+test("of what comes before a film is open, only a refusal is told", async () => {
+  player.engine.fate = "never";
+  const { events } = player.open(a);
+  await vi.waitFor(() => expect(openedSources()).toEqual([a.url]));
+  player.engine.tell("bufferingEnd");
+  player.engine.tell("sourceAuthFailure");
+  await vi.waitFor(() => expect(events.at(-1)).toBe("sourceAuthFailure"));
+  expect(events).not.toContain("bufferingEnd");
+});
+
 test("a film that couldn't be opened still begins where it should have", async () => {
   player.engine.fate = "fails";
   const { controller, events } = player.open(a, { autoPlay: false, restoreProgress: false, startAt: 7000 });

@@ -8,6 +8,14 @@ export function hearEngineEvents(state: ControllerState): void {
   state.stopEngineEvents = state.requireVideoController().onEvent((event) => onEngineEvent(state, event));
 }
 
+/** As long as the source isn't open, nothing else matters: it may still start, and break off later. */
+export function hearRefusals(state: ControllerState): void {
+  state.stopEngineEvents();
+  state.stopEngineEvents = state.requireVideoController().onEvent(({ eventType }) => {
+    if (eventType === "sourceAuthFailure") state.postEvent(eventType);
+  });
+}
+
 function onEngineEvent(state: ControllerState, event: VideoEvent): void {
   const { eventType } = event;
   if (eventType === "completed") complete(state);

@@ -21,6 +21,7 @@ import { applyQualityPreference } from "../tracks/quality.ts";
 import { addSubtitleSource, selectInitialSubtitle } from "../tracks/subtitle_choice.ts";
 import { restoreSubtitleSelection } from "../tracks/subtitle_restore.ts";
 import { resolveEngine } from "./engine_choice.ts";
+import { hearRefusals } from "./engine_events.ts";
 import { provideEnginePlayer } from "./engine_player.ts";
 import { openCurrentSource } from "./loading.ts";
 import { restoreSelections } from "./selections.ts";
@@ -99,6 +100,7 @@ async function open(
     if (joinedStream !== null) offerTorrentSubtitles(state);
   }
 
+  hearRefusals(state);
   await openCurrentSource(state, source, joinedStream);
   if (!isCurrent()) return;
 
