@@ -96,4 +96,21 @@ test("a double tap makes one favourite; the source list keeps its place while sl
   expect(await heightOf(sheet)).toBe(heightOfFew);
 });
 
+test("keys reach the play button of a phone that lies on its side, and the header opens around it", async () => {
+  const { page } = await startApp({ viewport: { width: 844, height: 390 } });
+  await page.getByRole("button", { name: "Omitir" }).click();
+  await inFront(page).getByRole("button", { name: "Vértice" }).first().click();
+  const play = inFront(page).locator(".details-primary-action", { hasText: "Ver ahora" });
+  await play.waitFor();
+  const place = await play.boundingBox();
+  const scroller = inFront(page).locator(".nested-scroll");
+  const scrolled = () => scroller.evaluate((element) => element.scrollTop);
+  await inFront(page).getByRole("tab", { name: "Detalles" }).focus();
+  await scroller.evaluate((element) => element.scrollTo({ top: 600, behavior: "instant" }));
+  await expect.poll(scrolled).toBeGreaterThan(300);
+  await page.keyboard.press("Shift+Tab");
+  await expect.poll(() => play.boundingBox()).toEqual(place);
+  expect(await play.evaluate((element) => element === document.activeElement)).toBe(true);
+});
+
 const heightOf = (view: Locator) => view.evaluate((element) => (element as HTMLElement).offsetHeight);

@@ -63,7 +63,7 @@ function PersonPhoneLayout({ controller }: PersonProps) {
         backdrop={<DetailsBackdrop wide={{ src: picture && wideUrl(picture) }} poster={{ src: item.posterPath }} />}
         header={
           <div class="person-header">
-            <div class="person-header__photo">
+            <div class="person-header__photo" onFocusCapture={() => scroll.expandHeader()}>
               <PersonProfileImage controller={controller} size={132} isRound />
             </div>
             <div class="person-header__veil" />

@@ -16,14 +16,17 @@ const movements = new WeakMap<Element, Movement>();
 /**
  * Moves the element to the middle of all that scrolls around it. Up and down, a view with `data-scroll-whole` moves as
  * one: the page stands still while the focus wanders inside. A scroller with `data-scroll-to="start"` brings both to its
- * top instead, less their `scroll-margin-top`.
+ * top instead, less their `scroll-margin-top`. What lies in a view with `data-scroll-stays` is where it is however far
+ * the page has scrolled, which therefore stands still.
  */
 export function scrollIntoMiddle(element: Element, axis: "both" | "horizontal" = "both"): void {
   const box = boxOf(element);
   const whole = element.closest("[data-scroll-whole]");
   const wholeBox = whole && boxOf(whole);
+  const staying = element.closest("[data-scroll-stays]");
   let [movedX, movedY] = [0, 0];
   for (const scroller of scrollersAround(element)) {
+    if (staying && scroller.contains(staying)) return;
     const frame = boxOf(scroller);
     const zoom = zoomOf(scroller);
     // A long view only keeps still as far as it can be seen from its beginning.

@@ -95,12 +95,12 @@ export function NestedScroll(props: NestedScrollProps) {
       style={{ "--header-range": px(range), "--header-height": px(expandedHeight) } as CSSProperties}
     >
       {props.backdrop && <div class="nested-scroll__backdrop">{props.backdrop}</div>}
-      <div class="nested-scroll__header" style={{ height: belowNotch(expandedHeight) }}>
+      <div class="nested-scroll__header" data-scroll-stays style={{ height: belowNotch(expandedHeight) }}>
         {props.header}
       </div>
       {props.pinned && (
         // A pixel higher: where pixels are scaled, the content would shimmer through between the two
-        <div class="nested-scroll__pinned" style={{ top: belowNotch(collapsedHeight - 1) }}>
+        <div class="nested-scroll__pinned" data-scroll-stays style={{ top: belowNotch(collapsedHeight - 1) }}>
           {props.pinned}
         </div>
       )}
