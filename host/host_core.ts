@@ -14,6 +14,7 @@ import { createTitles } from "./core/titles/index.ts";
 import { createTorrents } from "./core/torrents/index.ts";
 import { createUpdates } from "./core/updates/index.ts";
 import type { Settings } from "./settings.ts";
+import type { FilmsFirst } from "./web/films_first.ts";
 
 export type { CoreLink, NativeCore } from "./core/core.ts";
 
@@ -30,6 +31,8 @@ export interface HostCoreOptions {
   readonly videos?: ProducedVideos;
   /** Default: one that never goes. */
   readonly line?: LineWatch;
+  /** Default: there are none. */
+  readonly films?: FilmsFirst;
   /** No receiver has asked for a film from here for long. */
   onCastExpiry?(): void;
   /** Of the application. */

@@ -26,6 +26,7 @@ import {
   settingsOfFile,
 } from "./settings.ts";
 import { removeUnfinished, takeDataFolder } from "./storage/data_folder.ts";
+import { FilmsFirst } from "./web/films_first.ts";
 import { Line } from "./web/line.ts";
 
 export interface HostOptions {
@@ -76,6 +77,8 @@ function serveParts(options: HostOptions, add: (part: { close(): unknown }) => v
   const { dataFolder, settings, log } = options;
   const line = new Line(log);
   add(line);
+  const films = new FilmsFirst(line);
+  add(films);
   const channels = createChannels({
     line,
     dataDir: dataFolder,
@@ -94,6 +97,7 @@ function serveParts(options: HostOptions, add: (part: { close(): unknown }) => v
   const { videos } = castSenders;
   const core = createHostCore({
     line,
+    films,
     settings,
     dataFolder,
     supportFolder,
@@ -128,7 +132,7 @@ function serveParts(options: HostOptions, add: (part: { close(): unknown }) => v
       const detach = channels.attach(peer, () => link.close());
       const detachBrowser = browser.attach(peer);
       const detachCast = castSenders.attach(peer);
-      const detachMedia = attachMediaChannel(peer, media, stills, channels.resolvePath);
+      const detachMedia = attachMediaChannel(peer, media, { stills, films }, channels.resolvePath);
       return {
         receiveCore: (frame) => link.receive(frame),
         close() {

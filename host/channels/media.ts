@@ -5,6 +5,7 @@ import { PlatformError } from "../../src/shared/host_protocol/index.ts";
 import type { MediaCalls, SourceDescription } from "../../src/shared/media_service/index.ts";
 import type { FilmStills } from "../media/film_stills.ts";
 import { MediaFault, type MediaService } from "../media/index.ts";
+import type { FilmsFirst } from "../web/films_first.ts";
 import { withRefusals } from "./refusals.ts";
 
 /** A page that has just opened has more urgent things to do. */
@@ -19,12 +20,15 @@ let lastPage = 0;
 export function attachMediaChannel(
   peer: HostPeer,
   media: MediaService,
-  stills: Pick<FilmStills, "still">,
+  { stills, films }: { stills: Pick<FilmStills, "still">; films: FilmsFirst },
   resolvePath: (path: string) => Promise<string>,
 ): () => void {
   const page = `page ${++lastPage}: `;
   const owners = new Set<string>();
-  const release = (owner: string) => media.releaseOwner(page + owner);
+  const release = (owner: string) => {
+    films.forgetPlayer(page + owner);
+    return media.releaseOwner(page + owner);
+  };
 
   const handlers: Handlers<MediaCalls> = {
     async expect() {
@@ -45,6 +49,11 @@ export function attachMediaChannel(
     async release({ owner }) {
       owners.delete(owner);
       await release(owner);
+      return null;
+    },
+    async supply({ owner, address, supply }) {
+      // What it says last may come after its release
+      if (owners.has(owner)) films.tellPlayer(page + owner, address, supply);
       return null;
     },
     renew: ({ token, url, headers }) => media.renew(token, { url, headers }),

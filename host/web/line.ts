@@ -46,6 +46,11 @@ export class Line implements LineWatch {
     this.#noteReturn();
   }
 
+  /** Without asking anybody. */
+  get isKnownGone(): boolean {
+    return this.#return !== null;
+  }
+
   async isGone(address: string | null = null): Promise<boolean> {
     const source = address === null ? null : webAddress(address);
     const isOutside = address === null || (source !== null && !this.#isNear(source));

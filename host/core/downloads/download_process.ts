@@ -18,7 +18,9 @@ import { ResourceDownload } from "./resource_download.ts";
 const progressEveryMs = 400;
 
 async function download(task: NativeMediaDownloadTask): Promise<void> {
+  const line = new LentLine();
   let waitsFor: DownloadWait | null = null;
+  let isFetching = false;
   const figures = () => ({
     downloadedBytes: resources.reduce((sum, { bytes }) => sum + bytes, 0),
     totalBytes: expectedBytes(task, resources),
@@ -26,12 +28,14 @@ async function download(task: NativeMediaDownloadTask): Promise<void> {
     totalResources: resources.length,
   });
   const report = (status: string, more: Partial<DownloadReport> = {}) => {
-    send({ report: { status, message: "", note: "", waitsFor, ...figures(), ...more } });
+    const reason = waitsFor ?? (isFetching ? line.turns.waitsFor : null);
+    send({ report: { status, message: "", note: "", waitsFor: reason, ...figures(), ...more } });
   };
   const options = {
     origin: { headers: task.headers, connections: new OriginConnections() },
     mayReuse: task.reuseExistingArtifacts,
-    line: new LentLine(),
+    line,
+    turns: line.turns,
     onRetry: (fault: DownloadFault) => report("retrying", { note: fault.message }),
     onWait(reason: DownloadWait | null) {
       waitsFor = reason;
@@ -48,10 +52,12 @@ async function download(task: NativeMediaDownloadTask): Promise<void> {
   report("sized");
   // Also when nothing comes: only so does the speed that is shown go down
   const timer = setInterval(() => report("progress"), progressEveryMs);
+  isFetching = true;
   for (const resource of resources) {
     await resource.run();
     report("progress");
   }
+  isFetching = false;
   clearInterval(timer);
   options.origin.connections.close();
 

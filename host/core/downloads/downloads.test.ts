@@ -11,6 +11,7 @@ import { describeMedia } from "../../media/converter/describe_tracks.ts";
 import { MediaInput } from "../../media/converter/media_input.ts";
 import { type Answer, send } from "../../media/testing/served_media.ts";
 import { makeTestMedia } from "../../media/testing/test_media.ts";
+import { FilmsFirst } from "../../web/films_first.ts";
 import { type JobClient, jobClient } from "../testing/job_client.ts";
 import { type WebService, webService } from "../testing/web_service.ts";
 import { createDownloads, type Downloads } from "./index.ts";
@@ -26,6 +27,7 @@ let service: WebService;
 let pages: Map<string, (request: IncomingMessage, response: ServerResponse) => void>;
 let downloads: Downloads;
 let line: LineWatch;
+let films: FilmsFirst;
 let page: JobClient<"MediaDownloadCommand">;
 
 beforeAll(async () => {
@@ -57,10 +59,12 @@ beforeEach(async () => {
   });
   line = steadyLine;
   const askedLine: LineWatch = { isGone: (address) => line.isGone(address), back: () => line.back() };
-  downloads = createDownloads({ workRoot, line: askedLine });
+  films = new FilmsFirst();
+  downloads = createDownloads({ workRoot, line: askedLine, films });
   page = jobClient(downloads.handlers);
 });
 afterEach(async () => {
+  films.close();
   await downloads.close();
   await service.close();
 });
@@ -200,6 +204,35 @@ test("without a line a download waits with its pieces, whatever answers in the s
   resolve();
   expect((await ended).status).toBe("completed");
   expect(service.asked.filter((path) => path !== "/v9.ts")).toHaveLength(pieceCount - 1);
+});
+
+test("a download waits in the middle of a file while a film needs the line, and loses nothing by it", async () => {
+  let sent = 0;
+  pages.set("/film.mp4", (request, response) => {
+    const write = response.end.bind(response);
+    response.end = ((content?: Buffer) => {
+      // Slow enough to be caught in the middle
+      const next = (at: number) => {
+        if (!content || at >= content.length) return void write();
+        sent += Math.min(65_536, content.length - at);
+        response.write(content.subarray(at, at + 65_536), () => setTimeout(next, 5, at + 65_536));
+      };
+      next(0);
+    }) as typeof response.end;
+    send(plain)(request, response);
+  });
+  const ended = run(plan([file("Film.mp4", "/film.mp4")], { mux: false }));
+  const waits = () => JSON.parse(events().at(-1)?.progressJson ?? "{}").waitsFor;
+  await until(() => expect(events().at(-1)!.downloadedBytes).toBeGreaterThan(500_000n));
+  films.tellPlayer("one", "http://films.example/a.mp4", "short");
+  await until(() => expect(waits()).toBe("player"));
+  const { downloadedBytes } = events().at(-1)!;
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  expect([events().at(-1)!.downloadedBytes, waits()]).toEqual([downloadedBytes, "player"]);
+  films.tellPlayer("one", "http://films.example/a.mp4", "full");
+  expect(await ended).toMatchObject({ status: "completed", downloadedBytes: BigInt(plain.length) });
+  expect(plain.equals(await readFile(at("Film.mp4")))).toBe(true);
+  expect(sent).toBeLessThan(plain.length + 65_536);
 });
 
 /** The same for whoever plays it, but other bytes. */

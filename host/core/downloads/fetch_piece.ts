@@ -4,6 +4,7 @@ import { DownloadFault } from "../../../src/shared/downloads/download_faults.ts"
 import { totalLength } from "../../media/byte_reader.ts";
 import { MediaFault } from "../../media/media_fault.ts";
 import { askOrigin, type OriginConnections } from "../../media/relay/origin_request.ts";
+import type { DownloadTurns } from "../../web/download_turns.ts";
 import type { Piece } from "./pieces.ts";
 
 const limits = { responseMs: 20_000, stallMs: 30_000 };
@@ -24,6 +25,8 @@ export interface PieceFile {
   readonly version: string | null;
   /** Pictures and sound are never text from end to end. */
   readonly mayBeText: boolean;
+  /** Without them nothing makes it wait in the middle. */
+  readonly turns?: DownloadTurns;
   setVersion(version: string): void;
   /** `count` is negative when bytes were thrown away. */
   onBytes(count: number): void;
@@ -132,7 +135,10 @@ async function write(
 ): Promise<void> {
   const promised = lengthOf(response);
   const descriptor = openSync(file.path, keep > 0 ? "r+" : "w");
-  const stall = setTimeout(() => response.destroy(new Error("nothing came for a while")), limits.stallMs);
+  const stall = setTimeout(() => {
+    if (file.turns?.waitsFor) stall.refresh();
+    else response.destroy(new Error("nothing came for a while"));
+  }, limits.stallMs);
   let came = 0;
   let timelyAt = leastBytes;
   let at = keep;
@@ -153,6 +159,11 @@ async function write(
       file.onBytes(part.length);
       // What was read to its end leaves the connection to the next piece
       if (at === length && came !== promised) return;
+      if (file.turns?.waitsFor) {
+        // What isn't read, the server doesn't send
+        await file.turns.free();
+        stall.refresh();
+      }
     }
   } catch (error) {
     if (error instanceof PassingTrouble || isOfTheDisk(error)) throw error;

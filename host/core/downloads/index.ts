@@ -6,6 +6,7 @@ import { type LineWatch, steadyLine } from "../../../src/shared/line_watch.ts";
 import { errorText } from "../../../src/shared/log.ts";
 import type { FromCore } from "../../../src/shared/messages/index.ts";
 import { ParallelLimit } from "../../../src/shared/parallel_limit.ts";
+import { FilmsFirst } from "../../web/films_first.ts";
 import type { CoreConnection, CoreHandlers } from "../core.ts";
 import { checkTask } from "./check_task.ts";
 import type { DownloadReport } from "./messages.ts";
@@ -16,6 +17,8 @@ export interface DownloadsOptions {
   readonly workRoot: string;
   /** Default: one that never goes. */
   readonly line?: LineWatch;
+  /** Default: there are none. */
+  readonly films?: FilmsFirst;
 }
 
 export interface Downloads {
@@ -40,10 +43,14 @@ const nothingYet: DownloadReport = {
 };
 
 /** Downloads films from the web. A download ends with its page; the next one goes on from what is there. */
-export function createDownloads({ workRoot, line = steadyLine }: DownloadsOptions): Downloads {
+export function createDownloads({
+  workRoot,
+  line = steadyLine,
+  films = new FilmsFirst(),
+}: DownloadsOptions): Downloads {
   /** By the id of the record. */
   const running = new Map<string, Running>();
-  const turns = new ParallelLimit(1);
+  const merging = new ParallelLimit(1);
   const closed = new AbortController();
 
   async function start(taskId: bigint, payload: string, connection: CoreConnection): Promise<void> {
@@ -68,7 +75,12 @@ export function createDownloads({ workRoot, line = steadyLine }: DownloadsOption
       // Two processes would spoil each other's files
       await before?.ended;
       report(nothingYet);
-      await runDownload(task, signal, { turns, line, onReport: (next) => !signal.aborted && report(next) });
+      await runDownload(task, signal, {
+        merging,
+        line,
+        turns: films.turns,
+        onReport: (next) => !signal.aborted && report(next),
+      });
       report({ ...last, status: signal.aborted ? "cancelled" : "completed", note: "" });
     } catch (error) {
       const code = error instanceof DownloadFault ? error.code : "failed";

@@ -10,6 +10,7 @@ import { ParallelLimit } from "../../../src/shared/parallel_limit.ts";
 import { joinSubtitles } from "../../../src/shared/subtitles/join_subtitles.ts";
 import { moveFile } from "../../storage/move_file.ts";
 import { replaceFile } from "../../storage/replace_file.ts";
+import type { DownloadTurns } from "../../web/download_turns.ts";
 import { fetchPiece, measureFile, type Origin, PassingTrouble, sizeOf, writeWhole } from "./fetch_piece.ts";
 import { changedCoding, fingerprintOf, type Piece, piecesOf, splitPiece } from "./pieces.ts";
 import { ResumeLog } from "./resume_log.ts";
@@ -28,6 +29,7 @@ export interface ResourceDownloadOptions {
   readonly origin: Origin;
   readonly mayReuse: boolean;
   readonly line: LineWatch;
+  readonly turns: DownloadTurns;
   onRetry(fault: DownloadFault): void;
   /** Null: it goes on. */
   onWait(reason: DownloadWait | null): void;
@@ -226,6 +228,7 @@ export class ResourceDownload {
       get version() {
         return log.validators.get(piece) ?? null;
       },
+      turns: this.#options.turns,
       setVersion: (version: string) => log.setValidator(piece, version),
       onBytes: (count: number) => {
         this.#bytes += count;
@@ -234,7 +237,10 @@ export class ResourceDownload {
     const source = this.#pieces[piece]!;
     await this.#again(
       source.url,
-      () => fetchPiece(source, file, this.#options.origin),
+      async () => {
+        await this.#options.turns.free();
+        await fetchPiece(source, file, this.#options.origin);
+      },
       () => sizeOf(path),
       failed,
     ).catch((error) => {
@@ -266,6 +272,8 @@ export class ResourceDownload {
           failures = 1;
           since = performance.now();
         }
+        // Servers don't hold a connection for ever while a film comes first
+        since = Math.max(since, this.#options.turns.freeSince);
         const isPatient = this.#isSound(error) && performance.now() - since < longestTrouble;
         const isHopeless = !isPatient && failures >= (mostFor[trouble.fault.code] ?? mostAttempts);
         if (isHopeless || given?.aborted) throw trouble.fault;

@@ -4,20 +4,26 @@ import { DownloadFault } from "../../../src/shared/downloads/download_faults.ts"
 import type { NativeMediaDownloadTask } from "../../../src/shared/downloads/download_task.ts";
 import type { LineWatch } from "../../../src/shared/line_watch.ts";
 import type { ParallelLimit } from "../../../src/shared/parallel_limit.ts";
+import type { DownloadTurns } from "../../web/download_turns.ts";
 import { lendLine } from "../../web/lent_line.ts";
 import type { DownloadReport, FromDownload } from "./messages.ts";
 
 const program = fileURLToPath(new URL("./download_process.ts", import.meta.url));
 const passedOn = ["PATH", "SystemRoot", "TEMP", "TMPDIR"];
 
-/** Films are merged one after the other: two at once would only fight for the disk. */
-export type MergeTurns = ParallelLimit;
+export interface RunningDownloadOptions {
+  readonly line: LineWatch;
+  readonly turns: DownloadTurns;
+  /** Films are merged one after the other: two at once would only fight for the disk. */
+  readonly merging: ParallelLimit;
+  onReport(report: DownloadReport): void;
+}
 
 /** Runs the task in a process of its own until it ends or is aborted. Fails with a `DownloadFault`. */
 export async function runDownload(
   task: NativeMediaDownloadTask,
   signal: AbortSignal,
-  { onReport, turns, line }: { onReport(report: DownloadReport): void; turns: MergeTurns; line: LineWatch },
+  { onReport, merging, line, turns }: RunningDownloadOptions,
 ): Promise<void> {
   if (signal.aborted) return;
   const child = fork(program, [], {
@@ -25,7 +31,7 @@ export async function runDownload(
     stdio: ["ignore", "ignore", "ignore", "ipc"],
     env: Object.fromEntries(passedOn.flatMap((name) => (process.env[name] ? [[name, process.env[name]]] : []))),
   });
-  lendLine(line, child);
+  lendLine(line, turns, child);
   // It keeps nothing that it couldn't lose
   const stop = () => child.kill("SIGKILL");
   signal.addEventListener("abort", stop);
@@ -35,7 +41,7 @@ export async function runDownload(
     if ("report" in message) onReport(message.report);
     else if ("end" in message) end = message.end;
     else if ("wantsToMerge" in message) {
-      void turns.run(async () => {
+      void merging.run(async () => {
         if (child.connected) child.send("merge", () => {});
         await ended;
       });

@@ -1,5 +1,6 @@
 import { type LineWatch, steadyLine } from "../../../src/shared/line_watch.ts";
 import type { PeerScope } from "../../media/relay/guarded_connections.ts";
+import { FilmsFirst } from "../../web/films_first.ts";
 import type { CoreConnection, CoreHandlers } from "../core.ts";
 import type { TorrentRequest, TorrentRequests } from "./messages.ts";
 import { TorrentProcess } from "./torrent_process.ts";
@@ -12,6 +13,8 @@ export interface TorrentsOptions {
   pathOfHandle(handle: number): string | null;
   /** Default: one that never goes. */
   readonly line?: LineWatch;
+  /** Default: there are none. */
+  readonly films?: FilmsFirst;
   log(line: string): void;
 }
 
@@ -30,9 +33,10 @@ export function createTorrents({
   resolvePath,
   pathOfHandle,
   line = steadyLine,
+  films = new FilmsFirst(),
   log,
 }: TorrentsOptions): Torrents {
-  const process = new TorrentProcess(peers, line, log);
+  const process = new TorrentProcess({ peers, line, films, log });
   const pages = new WeakMap<CoreConnection, number>();
   let lastPage = 0;
   /** Checking a path takes a moment, and requests must not overtake each other. */

@@ -1,4 +1,5 @@
 import type { FromCore, ToCore } from "../../../src/shared/messages/index.ts";
+import type { FilmStream } from "../../web/films_first.ts";
 
 /** What the process of the torrents answers for. */
 export type TorrentRequests = Pick<
@@ -30,4 +31,7 @@ export type ToTorrents =
   /** How many more read the stream at this address, whether its page is there or not. */
   | { readonly name: "readers"; readonly url: string; readonly change: 1 | -1 };
 
-export type FromTorrents = { readonly page: number } & Named<TorrentAnswers>;
+export type FromTorrents =
+  | ({ readonly page: number } & Named<TorrentAnswers>)
+  /** Null: there is none any more. */
+  | { readonly name: "film"; readonly film: FilmStream | null };

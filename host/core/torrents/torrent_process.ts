@@ -3,27 +3,31 @@ import { once } from "node:events";
 import { join } from "node:path";
 import type { LineWatch } from "../../../src/shared/line_watch.ts";
 import type { PeerScope } from "../../media/relay/guarded_connections.ts";
+import type { FilmsFirst } from "../../web/films_first.ts";
 import { isAboutLine, lendLine } from "../../web/lent_line.ts";
 import type { CoreConnection } from "../core.ts";
 import type { FromTorrents, TorrentRequest, ToTorrents } from "./messages.ts";
 
 const closingMs = 5000;
 
+interface TorrentProcessOptions {
+  readonly peers: PeerScope;
+  readonly line: LineWatch;
+  readonly films: FilmsFirst;
+  log(line: string): void;
+}
+
 /** The process that does the work. When it dies, those who wait for it hear of it, and the next request starts another. */
 export class TorrentProcess {
-  readonly #peers: PeerScope;
-  readonly #line: LineWatch;
-  readonly #log: (line: string) => void;
+  readonly #options: TorrentProcessOptions;
   readonly #pages = new Map<number, CoreConnection>();
   /** Ids of streams and downloads that have no end yet, by page. */
   readonly #open = new Map<number, Set<number>>();
   #child: ChildProcess | null = null;
   #isClosed = false;
 
-  constructor(peers: PeerScope, line: LineWatch, log: (line: string) => void) {
-    this.#peers = peers;
-    this.#line = line;
-    this.#log = log;
+  constructor(options: TorrentProcessOptions) {
+    this.#options = options;
   }
 
   get pid(): number | undefined {
@@ -48,7 +52,11 @@ export class TorrentProcess {
       if (child?.connected) child.send({ name: "readers", url, change } satisfies ToTorrents);
     };
     tell(1);
-    return () => tell(-1);
+    const end = this.#options.films.receive(url);
+    return () => {
+      end();
+      tell(-1);
+    };
   }
 
   send(request: TorrentRequest): void {
@@ -72,23 +80,26 @@ export class TorrentProcess {
   }
 
   #launch(): ChildProcess {
-    const child = fork(join(import.meta.dirname, "process", "main.ts"), [this.#peers], {
+    const { peers, line, films, log } = this.#options;
+    const child = fork(join(import.meta.dirname, "process", "main.ts"), [peers], {
       execArgv: [],
       // Pieces come and go on many threads; with an arena for each, the C library gives little of it back.
       env: { ...process.env, MALLOC_ARENA_MAX: "2" },
       serialization: "advanced",
     });
-    lendLine(this.#line, child);
+    lendLine(line, films.turns, child);
     child.on("message", (answer: FromTorrents) => {
       if (isAboutLine(answer)) return;
+      if (answer.name === "film") return films.tellStream(this, answer.film);
       if (answer.name === "TorrentErrorSignal") this.#openOf(answer.page).delete(answer.message.id);
       this.#pages.get(answer.page)?.send(answer.name, answer.message);
     });
-    child.on("error", (error) => this.#log(`torrents: ${error.message}`));
+    child.on("error", (error) => log(`torrents: ${error.message}`));
     child.on("exit", (code, signal) => {
       this.#child = null;
+      films.tellStream(this, null);
       if (this.#isClosed) return;
-      this.#log(`torrents: the process ended with ${signal ?? code}`);
+      log(`torrents: the process ended with ${signal ?? code}`);
       for (const [page, ids] of this.#open) {
         for (const id of ids)
           this.#pages.get(page)?.send("TorrentErrorSignal", { id, message: "The torrent engine ended." });

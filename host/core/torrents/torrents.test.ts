@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { listen } from "../../media/testing/served_media.ts";
+import { FilmsFirst } from "../../web/films_first.ts";
 import { createTorrents, type Torrents } from "./index.ts";
 import { type Seeded, Seeder } from "./testing/seeder.ts";
 import { TorrentPage } from "./testing/torrent_page.ts";
@@ -16,6 +17,7 @@ let folder: string;
 let seeder: Seeder;
 let films: Seeded;
 let torrents: Torrents;
+let others: FilmsFirst;
 let page: TorrentPage;
 
 beforeEach(async () => {
@@ -40,7 +42,8 @@ function openHost() {
     return path;
   };
   const pathOfHandle = (handle: number) => (handle === 7 ? join(folder, "chosen") : null);
-  torrents = createTorrents({ peers: "thisMachine", resolvePath, pathOfHandle, log: () => {} });
+  others = new FilmsFirst();
+  torrents = createTorrents({ peers: "thisMachine", resolvePath, pathOfHandle, films: others, log: () => {} });
   page = new TorrentPage(torrents, folder);
 }
 
@@ -113,6 +116,35 @@ test("a stream with its whole copy and a download share one file", async () => {
   const contents = await Promise.all(paths.map((path) => readFile(path)));
   expect([contents[0]!.equals(film), contents[1]!.equals(second)]).toEqual([true, true]);
   await page.next("TorrentDownloadStatusSignal", ({ id, state }) => id === 1 && state === "complete");
+});
+
+test("a download waits while a film needs the line, and goes on by itself", async () => {
+  await seeder.limitSpeed(2_000_000);
+  page.startDownload(films.path, [0]);
+  const heard = (wanted: string) =>
+    page.next("TorrentDownloadStatusSignal", ({ state, downloadedBytes }) => state === wanted && downloadedBytes > 0n);
+  await heard("downloading");
+  others.tellPlayer("one", "http://films.example/a.mp4", "short");
+  const { downloadedBytes } = await heard("waitingForPlayer");
+  await new Promise((resolve) => setTimeout(resolve, 2000));
+  const sent = await seeder.limitSpeed(2_000_000);
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  expect(await seeder.limitSpeed(-1)).toBe(sent);
+  expect(downloadedBytes).toBeLessThan(film.length);
+  others.forgetPlayer("one");
+  const { path } = await heard("complete");
+  expect((await readFile(path)).equals(film)).toBe(true);
+  expect(await seeder.limitSpeed(-1)).toBeLessThan(film.length * 1.2);
+});
+
+test("a torrent that is watched holds up downloads until it is there", async () => {
+  await seeder.limitSpeed(2_000_000);
+  page.startStream(films.path, { initialBuffer: 1_000_000n });
+  await page.next("TorrentStatusSignal", ({ state }) => state === "buffering");
+  expect(others.turns.waitsFor).toBe("player");
+  await seeder.limitSpeed(-1);
+  await others.turns.free();
+  await page.stopStream();
 });
 
 test("a download repairs what is there, and needs nobody for what is right", async () => {

@@ -11,6 +11,7 @@ import type { AudioChoice, Medium, SubtitleChoice } from "./medium.ts";
 import { playableCodecs, playsCodec } from "./playable_codecs.ts";
 import type { OnBroken, Presentation } from "./presentation.ts";
 import { cuesOfFile } from "./subtitles/cues_of_file.ts";
+import { SupplyWatch } from "./supply_watch.ts";
 
 export type OpenMediumOptions = {
   service: MediaServiceClient;
@@ -19,6 +20,8 @@ export type OpenMediumOptions = {
   bufferSeconds: number;
   onBroken: OnBroken;
   onRefused(status: number): void;
+  /** It plays, or will as soon as it can. */
+  isToPlay(): boolean;
   /** There is sound, but nothing can decode it. */
   onSilent(): void;
   /** The medium needs another way into the element than the one it was opened in; `open` does it. */
@@ -45,6 +48,9 @@ export class OpenMedium {
   /** The browser takes nothing as it is. */
   #mustEncode = false;
   #audioIndex: number | null = null;
+  #supply: SupplyWatch | null = null;
+  #isOpen = false;
+  #wasOpen = false;
   readonly #closed = new AbortController();
 
   constructor(options: OpenMediumOptions) {
@@ -74,6 +80,13 @@ export class OpenMedium {
 
   /** Brings the medium into the element, also again. */
   async open(startMs: number): Promise<void> {
+    this.#isOpen = false;
+    await this.#openSomehow(startMs);
+    this.#isOpen = true;
+    this.#wasOpen = true;
+  }
+
+  async #openSomehow(startMs: number): Promise<void> {
     await this.#closePresentation();
     try {
       if (this.#token === null) await this.#register();
@@ -84,7 +97,7 @@ export class OpenMedium {
       this.#throwIfClosed();
       const told = errorOfCall(error);
       if (!(told instanceof MediaError) || !(await this.canChange(told))) throw told;
-      await this.open(startMs);
+      await this.#openSomehow(startMs);
     }
   }
 
@@ -100,6 +113,7 @@ export class OpenMedium {
   async close(): Promise<void> {
     if (this.closed.aborted) return;
     this.#closed.abort();
+    this.#supply?.close();
     this.#stopHearing();
     await Promise.all([
       this.#closePresentation(),
@@ -201,6 +215,22 @@ export class OpenMedium {
     // Closed meanwhile: the release may have come before the registration
     if (this.closed.aborted) await this.#options.service.call("release", { owner: this.#owner }).catch(() => {});
     this.#throwIfClosed();
+    if (sourceKind(url) === "network") this.#supply ??= this.#watchSupply();
+  }
+
+  #watchSupply(): SupplyWatch {
+    const { service, video, bufferSeconds, isToPlay } = this.#options;
+    return new SupplyWatch({
+      video,
+      bufferSeconds,
+      way: () => {
+        if (!this.#isOpen) return null;
+        if (this.#presentation instanceof FilePresentation) return "file";
+        return this.#presentation?.stream?.isLive ? "live" : "stream";
+      },
+      isWanted: () => !this.#wasOpen || isToPlay(),
+      tell: (supply) => service.call("supply", { owner: this.#owner, address: this.address, supply }),
+    });
   }
 
   /** False: it is something else than it seemed. */

@@ -241,6 +241,7 @@ class VideoElementEngine implements MediaEngine {
       video: this.video,
       medium: source,
       bufferSeconds: (this.#options.bufferMs ?? 30_000) / 1000,
+      isToPlay: () => this.#shouldPlay,
       onBroken: (error) => void this.#explain(medium, error),
       onRefused: (status) => this.#tellRefusal(status),
       onSilent: () => this.#tellSilence(),

@@ -32,6 +32,11 @@ export type PreparedMedia = {
   media: MediaInfo;
 };
 
+/**
+ * What a film has in hand. "resting": it is paused or has ended. "short": it plays, or is to, with less than its look-ahead.
+ */
+export type FilmSupply = "resting" | "full" | "short";
+
 /** The text that the renewal of a running medium answers with; "incompatible" is followed by a reason. */
 export type RenewalOutcome = "applied" | "unchanged" | "failed" | `incompatible: ${string}`;
 
@@ -45,6 +50,8 @@ export type MediaCalls = {
    */
   register: { args: { owner: string; source: SourceDescription; isMedium: boolean }; result: Registration };
   release: { args: { owner: string }; result: null };
+  /** Told every few seconds while the owner's film at this address plays, and when it changes. */
+  supply: { args: { owner: string; address: string; supply: FilmSupply }; result: null };
   renew: { args: { token: string; url: string; headers: Record<string, string> }; result: RenewalOutcome };
   prepare: { args: { token: string; options: PrepareOptions }; result: PreparedMedia };
   /** The last failure to read a source; null while all is well. */

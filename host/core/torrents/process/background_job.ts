@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { errorText } from "../../../../src/shared/log.ts";
 import { aborted } from "../../../aborted.ts";
+import type { DownloadTurns } from "../../../web/download_turns.ts";
 import type { TorrentRequests } from "../messages.ts";
 import { type CopyReport, keepWhole, ReportedFailure } from "./keep_whole.ts";
 import { PieceFolder } from "./piece_folder.ts";
@@ -14,6 +15,7 @@ type Start = TorrentRequests["StartBackgroundTorrentDownloadSignal"];
 interface JobTools {
   readonly swarm: Swarm;
   readonly send: Send;
+  readonly turns: DownloadTurns;
   /** The same task's last run, which has to end first. */
   readonly before?: Promise<void> | undefined;
 }
@@ -27,10 +29,11 @@ export class BackgroundJob {
   readonly #stopped = new AbortController();
   readonly #running: Promise<void>;
 
-  constructor(start: Start, { swarm, send, before }: JobTools) {
+  constructor(start: Start, tools: JobTools) {
+    const { send } = tools;
     this.#start = start;
     this.#send = send;
-    this.#running = this.#run(swarm, before).catch((error) => {
+    this.#running = this.#run(tools).catch((error) => {
       if (error instanceof ReportedFailure) return;
       const message = this.#stopped.signal.aborted ? "Background torrent download stopped" : errorText(error);
       send("TorrentErrorSignal", { id: start.requestId, message });
@@ -47,7 +50,7 @@ export class BackgroundJob {
     return this.#running;
   }
 
-  async #run(swarm: Swarm, before?: Promise<void>): Promise<void> {
+  async #run({ swarm, turns, before }: JobTools): Promise<void> {
     await before;
     const { source, fileIndexes, outputDir, workDir, minFreeSpace, requestId, safDocumentUris } = this.#start;
     const { signal } = this.#stopped;
@@ -94,6 +97,7 @@ export class BackgroundJob {
         files,
         folder: outputDir,
         minFreeSpace: Number(minFreeSpace),
+        turns,
         signal: AbortSignal.any([signal, failure.signal]),
         report,
       });

@@ -1,3 +1,4 @@
+import type { DownloadTurns } from "../../../web/download_turns.ts";
 import type { FromTorrents, TorrentAnswers, TorrentRequests, ToTorrents } from "../messages.ts";
 import { BackgroundJob } from "./background_job.ts";
 import { noPeers } from "./shared_torrent.ts";
@@ -8,6 +9,7 @@ import type { Swarm } from "./swarm.ts";
 export interface JobTools {
   readonly swarm: Swarm;
   readonly server: StreamServer;
+  readonly turns: DownloadTurns;
   send(answer: FromTorrents): void;
 }
 
@@ -38,7 +40,11 @@ export class Jobs {
       case "StartTorrentSignal":
         return this.#inOrder(async () => {
           await this.#session?.stream.stop();
-          const stream = new StreamSession(request.message, { ...this.#tools, send });
+          const stream = new StreamSession(request.message, {
+            ...this.#tools,
+            send,
+            tellFilm: (film) => this.#tools.send({ name: "film", film }),
+          });
           this.#session = { page, stream };
         });
       case "StopTorrentSignal":
@@ -98,7 +104,7 @@ export class Jobs {
     send: Send,
   ): Promise<void> {
     const before = this.#downloads.get(start.jobId)?.job.stop();
-    const job = new BackgroundJob(start, { swarm: this.#tools.swarm, send, before });
+    const job = new BackgroundJob(start, { ...this.#tools, send, before });
     this.#downloads.set(start.jobId, { page, job });
     await job.done;
     if (this.#downloads.get(start.jobId)?.job === job) this.#downloads.delete(start.jobId);

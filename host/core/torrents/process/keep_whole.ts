@@ -1,6 +1,7 @@
 import { setTimeout as pause } from "node:timers/promises";
 import { errorText } from "../../../../src/shared/log.ts";
 import { freeSpaceAt } from "../../../storage/free_space.ts";
+import type { DownloadTurns } from "../../../web/download_turns.ts";
 import type { SharedTorrent } from "./shared_torrent.ts";
 import type { TorrentFile } from "./torrent_contents.ts";
 import type { WholeCopy } from "./whole_copy.ts";
@@ -21,6 +22,8 @@ export interface WantedCopies {
   /** Bytes to leave on the device. */
   readonly minFreeSpace: number;
   readonly signal: AbortSignal;
+  /** Without them it waits for no film. */
+  readonly turns?: DownloadTurns;
   report(report: CopyReport): void;
 }
 
@@ -30,7 +33,10 @@ export class ReportedFailure extends Error {}
 const reportMs = 1000;
 
 /** Fetches files whole. Ends when all of them are; fails with a `ReportedFailure` when one can't be. */
-export async function keepWhole(shared: SharedTorrent, { files, folder, minFreeSpace, signal, report }: WantedCopies) {
+export async function keepWhole(
+  shared: SharedTorrent,
+  { files, folder, minFreeSpace, signal, turns, report }: WantedCopies,
+) {
   const owner = {};
   const failed = new AbortController();
   const either = AbortSignal.any([signal, failed.signal, shared.failed]);
@@ -73,7 +79,7 @@ export async function keepWhole(shared: SharedTorrent, { files, folder, minFreeS
         await copy.checkPresence().catch((error) => failWith(file, error));
         if (either.aborted || copy.isWhole) continue;
         const { path, heldBytes: downloadedBytes } = copy;
-        report({ file, state: "downloading", downloadedBytes, totalBytes: file.length, path });
+        report({ file, state: stateOf(turns), downloadedBytes, totalBytes: file.length, path });
       }
       // A folder that went away is noticed above, in the next round.
       await checkSpace().catch(() => {});
@@ -82,6 +88,7 @@ export async function keepWhole(shared: SharedTorrent, { files, folder, minFreeS
   };
 
   let watching: Promise<void> | null = null;
+  let stopHearing = () => {};
   try {
     let opened: WholeCopy[];
     try {
@@ -95,10 +102,15 @@ export async function keepWhole(shared: SharedTorrent, { files, folder, minFreeS
     await checkSpace();
     either.throwIfAborted();
     const missing = opened.filter((copy) => !copy.isWhole);
-    shared.fetching.want(
-      owner,
-      missing.map(({ pieces }) => ({ ...pieces, priority: 0 })),
-    );
+    const fetchOrWait = () => {
+      const wanted = turns?.waitsFor ? [] : missing;
+      shared.fetching.want(
+        owner,
+        wanted.map(({ pieces }) => ({ ...pieces, priority: 0 })),
+      );
+    };
+    fetchOrWait();
+    stopHearing = turns?.onChange(fetchOrWait) ?? stopHearing;
     const unfinished = new Set(files);
     watching = watch(unfinished);
     await Promise.all(
@@ -113,7 +125,13 @@ export async function keepWhole(shared: SharedTorrent, { files, folder, minFreeS
   } finally {
     // Later failures of a shared copy are of no interest here.
     failed.abort();
+    stopHearing();
     shared.fetching.want(owner, []);
     await watching?.catch(() => {});
   }
+}
+
+function stateOf(turns: DownloadTurns | undefined): string {
+  if (!turns?.waitsFor) return "downloading";
+  return turns.waitsFor === "player" ? "waitingForPlayer" : "waitingForConnection";
 }

@@ -16,6 +16,7 @@ const log = (line: string) => console.error(line);
 const jobs = new Jobs({
   swarm: new Swarm(scope, line, log),
   server: new StreamServer(),
+  turns: line.turns,
   // Fails when the host is gone, which ends this soon.
   send: (answer: FromTorrents) => process.send?.(answer, () => {}),
 });

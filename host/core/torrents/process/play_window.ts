@@ -85,6 +85,11 @@ export class PlayWindow {
     return held / (to - from + 1);
   }
 
+  /** The share of the look-ahead that is here, or of what the film still has. */
+  heldAhead(): number {
+    return this.heldShare(this.#position, this.#ahead);
+  }
+
   async *read(start: number, end: number, signal: AbortSignal): AsyncGenerator<Uint8Array> {
     const { pieceLength } = this.#contents;
     const reader = {};
@@ -140,11 +145,15 @@ export class PlayWindow {
     this.#shared.fetching.want(this, wants);
   }
 
+  /** In bytes. */
+  get #ahead(): number {
+    return Math.max(1, Math.min(this.#limits.lookAhead, this.#budget * shareAhead));
+  }
+
   #wants(): Want[] {
-    const ahead = Math.max(1, Math.min(this.#limits.lookAhead, this.#budget * shareAhead));
     return [
       ...[...this.#readers.values()].map((at) => ({ ...this.#piecesAt(at, urgentBytes), priority: 3 })),
-      { ...this.#piecesAt(this.#position, ahead), priority: 2 },
+      { ...this.#piecesAt(this.#position, this.#ahead), priority: 2 },
       // Players read the beginning and the end before anything else.
       { ...this.#piecesAt(0, classifiedBytes), priority: 1 },
       { ...this.#piecesAt(this.#file.length - lastRead, lastRead), priority: 1 },

@@ -3,8 +3,10 @@ import { basename, dirname, extname, join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { languageOfFileName } from "../../../../src/shared/languages/read_language.ts";
 import { errorText } from "../../../../src/shared/log.ts";
+import { LookAhead } from "../../../../src/shared/look_ahead.ts";
 import { aborted } from "../../../aborted.ts";
 import { classifiedBytes, classify } from "../../../media/playback/classify.ts";
+import type { FilmStream } from "../../../web/films_first.ts";
 import type { TorrentAnswers, TorrentRequests } from "../messages.ts";
 import { subtitlesForFilm } from "./film_subtitles.ts";
 import { keepWhole, ReportedFailure } from "./keep_whole.ts";
@@ -24,6 +26,7 @@ export interface SessionTools {
   readonly swarm: Swarm;
   readonly server: StreamServer;
   readonly send: Send;
+  tellFilm(film: FilmStream | null): void;
 }
 
 const statisticsMs = 1000;
@@ -53,9 +56,11 @@ export class StreamSession {
     this.#isCopied = start.completeDownload;
     this.#tools = tools;
     this.#cache = new StreamCache(start.cacheDir);
-    this.#running = this.#run().catch((error) => {
-      if (!this.#isStopped) tools.send("TorrentErrorSignal", { id: start.sessionId, message: errorText(error) });
-    });
+    this.#running = this.#run()
+      .catch((error) => {
+        if (!this.#isStopped) tools.send("TorrentErrorSignal", { id: start.sessionId, message: errorText(error) });
+      })
+      .finally(() => tools.tellFilm(null));
   }
 
   /** "" as long as there is nothing to read. */
@@ -92,6 +97,7 @@ export class StreamSession {
     const { signal } = this.#ended;
     const { cacheDir, source, fileIndex } = this.#start;
     this.#report("resolvingMetadata");
+    this.#tools.tellFilm({ address: "", isShort: true });
     await mkdir(cacheDir, { recursive: true });
     const { shared, release } = await this.#tools.swarm.use(source);
     this.#shared = shared;
@@ -110,7 +116,7 @@ export class StreamSession {
       await shared.addShelf(window.shelf);
       if (this.#start.completeDownload) background.push(this.#keepWhole(file));
       if (this.#start.discoverExternalSubtitles) background.push(this.#fetchSubtitles(contents));
-      background.push(this.#lookAfterCache(window, failure));
+      background.push(this.#lookAfterCache(window, failure), this.#followLookAhead(window));
       await this.#play(window, file, AbortSignal.any([signal, failure.signal, shared.failed]));
     } finally {
       this.#window?.close();
@@ -173,6 +179,12 @@ export class StreamSession {
 
   async #reportPeers(): Promise<void> {
     while (await stillGoing(statisticsMs, this.#ended.signal)) this.#report("peerStats");
+  }
+
+  async #followLookAhead(window: PlayWindow): Promise<void> {
+    const lookAhead = new LookAhead();
+    do this.#tools.tellFilm({ address: this.#address, isShort: lookAhead.isShort(window.heldAhead()) });
+    while (await stillGoing(statisticsMs, this.#ended.signal));
   }
 
   #limits() {

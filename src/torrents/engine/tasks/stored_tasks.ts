@@ -11,6 +11,7 @@ import {
 
 const interruptedStates: readonly TarvixTorrentDownloadTaskState[] = [
   "waitingForPlayer",
+  "waitingForConnection",
   "resolvingMetadata",
   "downloading",
 ];

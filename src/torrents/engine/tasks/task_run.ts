@@ -13,6 +13,8 @@ import {
 } from "./task_values.ts";
 import type { TorrentDownloadTask } from "./torrent_download_task.ts";
 
+/** As the native side reports them. */
+const workStates = ["downloading", "waitingForPlayer", "waitingForConnection"] as const;
 const stoppedError = "Background torrent download stopped";
 
 interface TaskRunTools {
@@ -67,7 +69,7 @@ async function run(id: string, tools: TaskRunTools): Promise<void> {
     minFreeSpace: settings.minFreeSpace,
     metadataTimeout: settings.metadataTimeout,
     signal,
-    onStatus: (index, status) => noteProgress(list, id, { index, status, speeds }),
+    onStatus: (index, status) => noteProgress(list, id, { index, status, speeds, isWanted: !signal.aborted }),
     onPeerStats: ({ connectedSeeders, connectedLeechers, knownPeers }) =>
       list.change(id, { connectedSeeders, connectedLeechers, knownPeers }, "soon"),
   });
@@ -88,11 +90,15 @@ function missingFiles(task: TorrentDownloadTask | null) {
   return task ? selectedFiles(task).filter(({ index }) => !task.completedFileIndexes.has(index)) : [];
 }
 
-function noteProgress(
-  list: TaskList,
-  id: string,
-  { index, status, speeds }: { index: number; status: TarvixTorrentDownloadStatus; speeds: RunSpeeds },
-): void {
+interface RunProgress {
+  readonly index: number;
+  readonly status: TarvixTorrentDownloadStatus;
+  readonly speeds: RunSpeeds;
+  /** False: the user has stopped it, and the last reports still come. */
+  readonly isWanted: boolean;
+}
+
+function noteProgress(list: TaskList, id: string, { index, status, speeds, isWanted }: RunProgress): void {
   const task = list.find(id);
   const file = task && fileAt(task, index);
   if (!file) return;
@@ -105,7 +111,12 @@ function noteProgress(
     completedFileIndexes: new Set(task.completedFileIndexes).add(index),
     downloadPaths: new Map(task.downloadPaths).set(index, status.path ?? ""),
   };
-  list.change(id, { fileDownloadedBytes, downloadedBytes, downloadSpeedBytes, ...completed }, "soon");
+  const state = isWanted ? workStates.find((known) => known === status.state) : undefined;
+  list.change(
+    id,
+    { ...(state && { state }), fileDownloadedBytes, downloadedBytes, downloadSpeedBytes, ...completed },
+    "soon",
+  );
 }
 
 /** `path`: where the file lies; empty for one without content. */

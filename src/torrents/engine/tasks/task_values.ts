@@ -6,6 +6,7 @@ type Selection = Pick<TorrentDownloadTask, "selectedFileIndexes">;
 const activeStates: readonly TarvixTorrentDownloadTaskState[] = [
   "queued",
   "waitingForPlayer",
+  "waitingForConnection",
   "resolvingMetadata",
   "downloading",
 ];

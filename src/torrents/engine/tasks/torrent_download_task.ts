@@ -3,6 +3,7 @@ import type { TarvixTorrentFile } from "../../../shared/torrent_status.ts";
 export const torrentTaskStates = [
   "queued",
   "waitingForPlayer",
+  "waitingForConnection",
   "resolvingMetadata",
   "downloading",
   "paused",

@@ -1,3 +1,4 @@
+import { downloadWaits } from "../../../shared/downloads/download_wait.ts";
 import { formatByteSize } from "../../../shared/file_size_text.ts";
 import {
   CancelledIcon,
@@ -19,7 +20,8 @@ interface StateLook {
 
 const stateLooks: Readonly<Record<TarvixTorrentDownloadTaskState, StateLook>> = {
   queued: { icon: DownloadDoneIcon, label: () => pick("En cola", "Queued") },
-  waitingForPlayer: { icon: WaitingIcon, label: () => pick("Esperando al reproductor", "Waiting for player") },
+  waitingForPlayer: { icon: WaitingIcon, label: () => pick(...downloadWaits.player) },
+  waitingForConnection: { icon: WaitingIcon, label: () => pick(...downloadWaits.connection) },
   resolvingMetadata: { icon: DownloadDoneIcon, label: () => pick("Buscando metadatos", "Resolving metadata") },
   downloading: { icon: DownloadDoneIcon, label: () => pick("Descargando", "Downloading") },
   paused: { icon: PauseCircleIcon, label: () => pick("Pausado", "Paused") },
