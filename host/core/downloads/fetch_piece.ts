@@ -47,6 +47,9 @@ export class PassingTrouble extends Error {
   }
 }
 
+/** Others need the line; the piece goes on from there when they don't any more. */
+export class GaveWay extends Error {}
+
 /** Makes the file whole, or gets as far as the server lets it: the next attempt goes on from there. */
 export async function fetchPiece(piece: Piece, file: PieceFile, origin: Origin): Promise<void> {
   const start = piece.start ?? 0;
@@ -73,7 +76,9 @@ export async function fetchPiece(piece: Piece, file: PieceFile, origin: Origin):
     if (!(begin <= start + keep)) throw new DownloadFault("missing", "the server sent another part");
     file.onBytes(keep - had);
     if (version !== null) file.setVersion(version);
-    await write(response, file, { keep, skip: start + keep - begin, length: piece.length });
+    const hasRanges = status === 206 || response.headers["accept-ranges"] === "bytes";
+    const stopYielding = hasRanges && version !== null ? giveWay(response, file.turns) : () => {};
+    await write(response, file, { keep, skip: start + keep - begin, length: piece.length }).finally(stopYielding);
     if (piece.length === null && !file.mayBeText && isText(file.path)) {
       file.onBytes(-sizeOf(file.path));
       rmSync(file.path);
@@ -82,6 +87,14 @@ export async function fetchPiece(piece: Piece, file: PieceFile, origin: Origin):
   } finally {
     if (!response.readableEnded) response.destroy();
   }
+}
+
+/** Ends the transfer as soon as downloads have to wait: what is only not read would go on filling the line for long. */
+function giveWay(response: IncomingMessage, turns: DownloadTurns | undefined): () => void {
+  const look = () => turns?.waitsFor && response.destroy(new GaveWay());
+  const stop = turns?.onChange(look) ?? (() => {});
+  look();
+  return stop;
 }
 
 export interface Measured {
@@ -160,13 +173,13 @@ async function write(
       // What was read to its end leaves the connection to the next piece
       if (at === length && came !== promised) return;
       if (file.turns?.waitsFor) {
-        // What isn't read, the server doesn't send
+        // It can't go on from here over another connection
         await file.turns.free();
         stall.refresh();
       }
     }
   } catch (error) {
-    if (error instanceof PassingTrouble || isOfTheDisk(error)) throw error;
+    if (error instanceof PassingTrouble || error instanceof GaveWay || isOfTheDisk(error)) throw error;
     throw new PassingTrouble(new DownloadFault("incomplete", String(error)));
   } finally {
     clearTimeout(stall);

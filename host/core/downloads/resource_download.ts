@@ -11,7 +11,16 @@ import { joinSubtitles } from "../../../src/shared/subtitles/join_subtitles.ts";
 import { moveFile } from "../../storage/move_file.ts";
 import { replaceFile } from "../../storage/replace_file.ts";
 import type { DownloadTurns } from "../../web/download_turns.ts";
-import { fetchPiece, measureFile, type Origin, PassingTrouble, sizeOf, writeWhole } from "./fetch_piece.ts";
+import {
+  fetchPiece,
+  GaveWay,
+  measureFile,
+  type Origin,
+  PassingTrouble,
+  type PieceFile,
+  sizeOf,
+  writeWhole,
+} from "./fetch_piece.ts";
 import { changedCoding, fingerprintOf, type Piece, piecesOf, splitPiece } from "./pieces.ts";
 import { ResumeLog } from "./resume_log.ts";
 
@@ -237,10 +246,7 @@ export class ResourceDownload {
     const source = this.#pieces[piece]!;
     await this.#again(
       source.url,
-      async () => {
-        await this.#options.turns.free();
-        await fetchPiece(source, file, this.#options.origin);
-      },
+      () => this.#fetchInTurn(source, file),
       () => sizeOf(path),
       failed,
     ).catch((error) => {
@@ -251,6 +257,17 @@ export class ResourceDownload {
     if (failed.aborted) return;
     await moveFile(path, this.#pathOf(piece, true));
     this.#setFetched(piece, sizeOf(this.#pathOf(piece, true)));
+  }
+
+  async #fetchInTurn(piece: Piece, file: PieceFile): Promise<void> {
+    for (;;) {
+      await this.#options.turns.free();
+      try {
+        return await fetchPiece(piece, file, this.#options.origin);
+      } catch (error) {
+        if (!(error instanceof GaveWay)) throw error;
+      }
+    }
   }
 
   /** Tries until it works, or nothing gets better any more. */

@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { type Seeded, Seeder } from "../../../../host/core/torrents/testing/seeder.ts";
 import { createHostCore, type NativeCore } from "../../../../host/host_core.ts";
 import { readSettings } from "../../../../host/settings.ts";
+import { FilmsFirst } from "../../../../host/web/films_first.ts";
 import { appCoreSignalHandlers, attachPlayerSignalHandlers, startNativeCore } from "../../../core_bridge/index.ts";
 import { channelNames, setPlatform } from "../../../platform/index.ts";
 import { createTestPlatform, type TestPlatform } from "../../../platform/testing/index.ts";
@@ -30,6 +31,7 @@ const folder = join(tmpdir(), `lumora-queue-${process.pid}`);
 const ownFolder = `${folder}-user`;
 let seeder: Seeder;
 let films: Seeded;
+let playing: FilmsFirst;
 let core: NativeCore;
 let device: TestPlatform;
 let settings: TorrentDownloadSettings;
@@ -76,7 +78,9 @@ afterEach(async () => {
 
 /** The application and its host, on the data of the time before. */
 async function start(): Promise<void> {
+  playing = new FilmsFirst();
   core = createHostCore({
+    films: playing,
     settings: { ...readSettings(), engineUrl: "", torrentPeers: "thisMachine" },
     dataFolder: folder,
     supportFolder: join(folder, "support"),
@@ -111,6 +115,7 @@ async function start(): Promise<void> {
 }
 
 async function stop(): Promise<void> {
+  playing.close();
   await device.close();
   await core.close();
 }
@@ -233,6 +238,25 @@ test("the notice tells what runs, and its button pauses everything until it is r
   await manager.resumeTorrentTask(id);
   await reached(id, completed);
   expect(notices.at(-1)).toMatchObject({ active: 0, completed: 1 });
+});
+
+test("a download says that it waits for the player, and goes on by itself unless it was paused", async () => {
+  await seeder.limitSpeed(500_000);
+  const { id } = await manager.addTorrentTask({ source: films.magnet });
+  await reached(id, ({ downloadedBytes }) => downloadedBytes > 0);
+  const play = () => playing.tellPlayer("one", "http://films.example/a.mp4", "short");
+  play();
+  await reached(id, ({ state }) => state === "waitingForPlayer");
+  await manager.pauseTorrentTask(id);
+  playing.forgetPlayer("one");
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  expect(manager.tasks.peek()[0]!.state).toBe("paused");
+  play();
+  await manager.resumeTorrentTask(id);
+  await reached(id, ({ state }) => state === "waitingForPlayer");
+  await seeder.limitSpeed(-1);
+  playing.forgetPlayer("one");
+  await reached(id, completed);
 });
 
 test("a torrent is added only when it fits beside what others still need", async () => {
