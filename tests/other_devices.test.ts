@@ -12,6 +12,13 @@ async function playedPlace(page: Page): Promise<number> {
   return place();
 }
 
+async function leaveAt(page: Page, seconds: number, shown: string): Promise<void> {
+  await film(page).evaluate((video: HTMLVideoElement, place) => {
+    video.currentTime = place;
+  }, seconds);
+  await page.frameLocator("iframe.native-player").locator("time", { hasText: shown }).waitFor();
+}
+
 test("a film that is left at 1:13 begins there on the next device, and on the first one when it takes over again", async () => {
   const app = await startApp({ settings: { listenAddress: "0.0.0.0" } });
   const address = new URL(app.host.address);
@@ -31,10 +38,7 @@ test("a film that is left at 1:13 begins there on the next device, and on the fi
   await phone.getByRole("button", { name: "Omitir" }).click();
   await play(phone);
   await playedPlace(phone);
-  await film(phone).evaluate((video: HTMLVideoElement) => {
-    video.currentTime = 73;
-  });
-  await phone.frameLocator("iframe.native-player").locator("time", { hasText: "1:13" }).waitFor();
+  await leaveAt(phone, 73, "1:13");
 
   const context = await phone.context().browser()!.newContext({ locale: "es-ES" });
   const tablet = await context.newPage();
@@ -43,8 +47,9 @@ test("a film that is left at 1:13 begins there on the next device, and on the fi
   await play(tablet);
   expect(await playedPlace(tablet)).toBeGreaterThan(65);
 
+  await leaveAt(tablet, 85, "1:25");
   await phone.getByRole("button", { name: "Continuar aquí" }).click();
-  expect(await playedPlace(phone)).toBeGreaterThan(65);
+  expect(await playedPlace(phone)).toBeGreaterThan(77);
   await context.close();
   await app.close();
 });
