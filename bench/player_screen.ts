@@ -75,7 +75,7 @@ async function timeOf(page: Page, player: { start(): Promise<unknown>; end(): Pr
     await player.start();
     times.push((await watch.evaluate(({ shown }) => shown)) - start);
     await player.end();
-    await page.locator("iframe.native-player").waitFor({ state: "detached" });
+    await page.locator("iframe.native-player").waitFor({ state: "hidden" });
   }
   return median(times.slice(1));
 }
