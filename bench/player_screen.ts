@@ -9,6 +9,8 @@ import { median } from "./median.ts";
 
 declare const nativePlayerPage: typeof import("../tests/pages/native_player_page.ts");
 
+/** The frames of closed players stay. */
+const shownPlayer = "iframe.native-player:popover-open";
 const runs = 11;
 const addedByPageMs = 300;
 const failoverMs = 2000;
@@ -70,20 +72,20 @@ async function timeFromPress(page: Page, film: Film): Promise<number> {
 async function timeOf(page: Page, player: { start(): Promise<unknown>; end(): Promise<unknown> }): Promise<number> {
   const times: number[] = [];
   for (let run = 0; run <= runs; run++) {
-    const watch = await page.evaluateHandle(watchForPicture);
+    const watch = await page.evaluateHandle(watchForPicture, shownPlayer);
     const start = await page.evaluate(() => performance.now());
     await player.start();
     times.push((await watch.evaluate(({ shown }) => shown)) - start);
     await player.end();
-    await page.locator("iframe.native-player").waitFor({ state: "hidden" });
+    await page.locator(shownPlayer).waitFor({ state: "detached" });
   }
   return median(times.slice(1));
 }
 
-function watchForPicture(): { readonly shown: Promise<number> } {
+function watchForPicture(player: string): { readonly shown: Promise<number> } {
   const { promise, resolve } = Promise.withResolvers<number>();
   const look = () => {
-    const frame = document.querySelector<HTMLIFrameElement>("iframe.native-player");
+    const frame = document.querySelector<HTMLIFrameElement>(player);
     const video = frame?.contentDocument?.querySelector("video");
     if (video?.getVideoPlaybackQuality().totalVideoFrames) resolve(performance.now());
     else requestAnimationFrame(look);
