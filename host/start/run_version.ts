@@ -8,9 +8,9 @@ export const readyMessage = "ready";
 /** Runs another version in place of this one, until it ends. Null when it fails before it is ready. */
 export async function runVersion(folder: string): Promise<number | null> {
   const starter = join(folder, "host", "start", "with_packages.mjs");
-  // It ends, too, when the channel to this process does.
   // Each version keeps its compiled code in its own folder, with which it goes.
   const { NODE_COMPILE_CACHE: _, ...env } = process.env;
+  // It ends, too, when the channel to this process does.
   const child = spawn(process.execPath, [starter, "host/start/start.ts", ...process.argv.slice(2)], {
     env,
     stdio: ["inherit", "inherit", "inherit", "ipc"],

@@ -10,6 +10,8 @@ import "./page_stack.css";
 /** What a page knows of its own place. */
 export interface CurrentPage {
   readonly key: string;
+  /** Such as "/details/12"; empty for a page without a route. */
+  readonly name: string;
   readonly arguments: unknown;
   /** Those in the route's path. */
   readonly parameters: Readonly<Record<string, string>>;
@@ -58,6 +60,7 @@ function PageLayer({ entry, routes, unknownPage }: PageStackProps & { readonly e
 
   const [page] = useState<CurrentPage>(() => ({
     key: entry.key,
+    name: entry.name,
     arguments: entry.arguments,
     parameters: match?.parameters ?? {},
     isFront,

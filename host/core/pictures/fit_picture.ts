@@ -47,10 +47,9 @@ export async function fitPicture(bytes: Uint8Array, limits: PictureLimits, draws
     });
     return hasAlpha ? resized.webp({ quality, effort: 2 }).toBuffer() : resized.jpeg({ quality }).toBuffer();
   };
-  let packed = await pack(1);
-  for (let share = 1; packed.length > largestPicture; ) {
+  for (let share = 1; ; ) {
+    const packed = await pack(share);
+    if (packed.length <= largestPicture) return packed;
     share *= 0.9 * Math.sqrt(largestPicture / packed.length);
-    packed = await pack(share);
   }
-  return packed;
 }

@@ -36,16 +36,18 @@ export function SearchScaffold(props: SearchScaffoldProps) {
   }, [text.value, search]);
   useEffect(() => (outcome.current ? leadFocusInto(outcome.current) : undefined), [searches.value]);
   const page = usePage();
+  // On a TV the search stands on the main page, whose arguments are not its own
+  const isOwnPage = page.name.startsWith("/search");
   const start = (term: string) => {
     const kept: SearchArguments = { searched: term };
-    find("navigator").keepArguments(page.key, kept);
+    if (isOwnPage) find("navigator").keepArguments(page.key, kept);
     text.value = term;
     void search.search(term);
     searches.value++;
   };
   useEffect(() => {
     const { searched } = (page.arguments ?? {}) as Partial<SearchArguments>;
-    if (searched) start(searched);
+    if (isOwnPage && searched) start(searched);
   }, []);
   return (
     <PageScaffold

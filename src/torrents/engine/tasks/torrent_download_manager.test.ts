@@ -327,7 +327,8 @@ test("an unplugged drive costs no task, and a folder that was moved is followed"
   const downloadDirectory = await device.platform
     .channel(channelNames.folders)
     .invoke("grant", { path: granted, use: "downloads" });
-  const { id, storageKey } = await manager.addTorrentTask({ source: films.magnet, downloadDirectory });
+  const source = await keepTorrentCopy(await readFile(films.path));
+  const { id, storageKey } = await manager.addTorrentTask({ source, downloadDirectory });
   const { files } = await reached(id, completed);
   const { index } = files.find(({ isVideo }) => isVideo)!;
   await rename(granted, `${granted}-unplugged`);
@@ -335,6 +336,7 @@ test("an unplugged drive costs no task, and a folder that was moved is followed"
   await expect(manager.removeTorrentTask(id, { deleteFiles: true })).rejects.toBeInstanceOf(ExplainedError);
   await manager.clearTorrentTasks();
   expect(manager.tasks.peek()).toMatchObject([{ id, state: "completed" }]);
+  expect(await device.platform.files.status(source)).not.toBeNull();
 
   const usual = join(folder, "public_downloads");
   await cp(join(`${granted}-unplugged`, storageKey), join(usual, storageKey), { recursive: true });

@@ -211,7 +211,7 @@ export class TorrentDownloadManager implements TorrentDownloads {
     await endOf(run);
     await this.#engine.forgetBackgroundTorrentDownload(id);
     if (deleteFiles) await this.#deleteFiles(task);
-    if (!this.tasks.peek().some(({ source }) => source === task.source)) await removeTorrentCopy(task.source);
+    await this.#removeUnusedCopy(task.source);
     this.#pump();
   }
 
@@ -239,7 +239,11 @@ export class TorrentDownloadManager implements TorrentDownloads {
     const sources = this.tasks.peek().map(({ source }) => source);
     this.#list.clear(unplugged);
     await Promise.all(runs.map(endOf));
-    await Promise.all(sources.map(removeTorrentCopy));
+    await Promise.all(sources.map((source) => this.#removeUnusedCopy(source)));
+  }
+
+  async #removeUnusedCopy(source: string): Promise<void> {
+    if (!this.tasks.peek().some((task) => task.source === source)) await removeTorrentCopy(source);
   }
 
   async releasePlayerFromTorrentTask(sourceOrId: string): Promise<void> {
