@@ -7,12 +7,14 @@ import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { makeDataFolder } from "../host/storage/data_folder.ts";
 
 const script = resolve(import.meta.dirname, "../host/start/start.ts");
 let folder: string;
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), "lumora-test-"));
+  makeDataFolder(folder);
 });
 afterAll(() => rm(folder, { recursive: true, force: true }));
 
@@ -163,13 +165,16 @@ test.each([
     data: "file/data",
     says: /can't write in .*file.data\. Choose another folder/,
   },
+  { what: "a data folder with other things", data: "photos", says: /photos holds other things, .*photos.Lumora/ },
 ])("$what is named in one sentence", async ({ data, listenAddress = "", says }) => {
   await writeFile(join(folder, "file"), "");
+  await mkdir(join(folder, "photos", "pictures"), { recursive: true });
   await writeFile(join(folder, "settings.json"), JSON.stringify({ listenAddress }));
   const refused = start("--port", "0", "--data", join(folder, data));
   expect(await refused.ended).toBe(1);
   expect(refused.output()).toMatch(says);
   expect(refused.output()).not.toContain("    at ");
+  expect(await readdir(join(folder, "photos"))).toEqual(["pictures"]);
 });
 
 test("a port that another program uses is named", async () => {

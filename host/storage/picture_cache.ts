@@ -2,6 +2,9 @@ import { mkdir, readdir, readFile, rm, stat, utimes } from "node:fs/promises";
 import { join } from "node:path";
 import { isUnfinished, replaceFile } from "./replace_file.ts";
 
+/** What all callers name their pictures, finished or not. Whatever else lies in the folder is its user's. */
+const ownName = /^[0-9a-f]{64}(\.jpg)?(\.\d+-\d+\.new)?$/;
+
 /** A folder of pictures within a size; those used longest ago go first. */
 export class PictureCache {
   readonly #folder: string;
@@ -20,7 +23,7 @@ export class PictureCache {
     this.#opened = this.#open();
   }
 
-  /** `name` must be a plain file name. */
+  /** `name` is 64 hex digits, with or without ".jpg". */
   async read(name: string): Promise<Uint8Array | null> {
     await this.#opened;
     const writing = this.#writing.get(name);
@@ -65,8 +68,9 @@ export class PictureCache {
   async #open(): Promise<void> {
     try {
       await mkdir(this.#folder, { recursive: true });
+      const names = (await readdir(this.#folder)).filter((name) => ownName.test(name));
       const found = await Promise.all(
-        (await readdir(this.#folder)).map(async (name) => {
+        names.map(async (name) => {
           const { size, mtimeMs } = await stat(join(this.#folder, name));
           return { name, size, mtimeMs };
         }),

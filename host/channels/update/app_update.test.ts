@@ -1,5 +1,5 @@
 import { createHash, generateKeyPairSync, sign } from "node:crypto";
-import { mkdtemp, readdir, readFile, rm } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir, readFile, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { strToU8, zipSync } from "fflate";
@@ -35,6 +35,7 @@ test("only the package that was announced is installed, and the next start takes
   };
   const digest = (content: Uint8Array) => createHash("sha256").update(content).digest("hex");
 
+  await mkdir(join(dataDir, "versions", "draft"), { recursive: true });
   expect(await install(good, null)).toBe("failed");
   expect(await install(good, digest(escaping))).toBe("hashMismatch");
   expect(await platform.files.status(path)).toBeNull();
@@ -50,7 +51,8 @@ test("only the package that was announced is installed, and the next start takes
   expect(await readFile(join((await installedVersion(dataDir))!, "out"), "utf8")).toBe("x");
   await install(older, digest(older));
   expect(await installedVersion(dataDir)).toBeNull();
-  expect(await readdir(join(dataDir, "versions"))).toHaveLength(2);
+  const left = new Set(await readdir(join(dataDir, "versions")));
+  expect(left).toEqual(new Set(["next", "draft", digest(older).slice(0, 16)]));
   await close();
   await service.close();
   await rm(dataDir, { recursive: true });

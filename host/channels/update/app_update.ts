@@ -10,7 +10,7 @@ import { replaceFile, unfinishedName } from "../../storage/replace_file.ts";
 import { pathOfOutsideName, type ResolvePath } from "../allowed_paths.ts";
 import type { ChannelOptions } from "../channel_options.ts";
 import { applicationFolder, readPackageFacts } from "../package_facts.ts";
-import { versionsFolder } from "./installed_version.ts";
+import { isVersionName, versionsFolder } from "./installed_version.ts";
 import { fetchUpdateEntry } from "./update_entry.ts";
 
 /**
@@ -61,10 +61,10 @@ export function createAppUpdateHandlers(
   };
 }
 
-/** The running version stays: its page still loads its files. */
+/** The running version stays: its page still loads its files. So does whatever isn't a version. */
 async function removeOthers(folder: string, version: string): Promise<void> {
   const running = basename(applicationFolder);
-  const others = (await readdir(folder)).filter((name) => !["next", version, running].includes(name));
+  const others = (await readdir(folder)).filter((name) => isVersionName(name) && ![version, running].includes(name));
   for (const name of others) await rm(join(folder, name), { recursive: true, force: true });
 }
 

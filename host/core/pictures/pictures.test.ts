@@ -129,17 +129,21 @@ test("a picture is fetched once, also by the next run", async () => {
   expect(service.asked).toEqual(["/wide.jpg"]);
 });
 
-test("the cache keeps within its size and drops what was used longest ago", async () => {
+test("the cache keeps within its size and drops what was used longest ago, and only what is its own", async () => {
+  const photos = ["beach.jpg", "empty.jpg", "trip.2023-2024.new"];
   for (let number = 0; number < 12; number++) files[`/n${number}.jpg`] = files["/wide.jpg"]!;
   const size = files["/wide.jpg"]!.length;
+  for (const name of photos) await writeFile(join(folder, name), new Uint8Array(name === "empty.jpg" ? 0 : size * 20));
   const first = start(size * 9);
   for (let number = 0; number < 12; number++) {
     await first.get(`/n${number}.jpg`);
     await first.get("/n0.jpg");
   }
   await first.close();
-  const kept = await Promise.all((await readdir(folder)).map((name) => stat(join(folder, name))));
-  expect(kept.map((file) => file.size)).toEqual(Array(9).fill(size));
+  const names = await readdir(folder);
+  expect(names).toEqual(expect.arrayContaining(photos));
+  const kept = names.filter((name) => !photos.includes(name)).map((name) => stat(join(folder, name)));
+  expect((await Promise.all(kept)).map((file) => file.size)).toEqual(Array(9).fill(size));
 
   service.asked.length = 0;
   const next = start(size * 9);
