@@ -1,6 +1,6 @@
-import { spawn } from "node:child_process";
+import { spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
-import { mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdtemp, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
@@ -141,6 +141,23 @@ test("what was deleted is in no file any more, also that of an older version", a
   expect(await contains(secret)).toBe(true);
   await ask("GetClearHistReq", { requestId: 2 }, "HistMutationResponse");
   expect(await contains(secret)).toBe(false);
+});
+
+test.skipIf(process.platform === "win32")("an old file that has no room to be written anew fills no disk", async () => {
+  await (await openStore()).close();
+  const path = join(folder, storeFileName);
+  const old = new DatabaseSync(path);
+  old.exec("PRAGMA auto_vacuum = NONE; VACUUM");
+  old.prepare("INSERT INTO history (id, item) VALUES ('1', ?)").run("film".repeat(250_000));
+  old.close();
+
+  const { size } = await stat(path);
+  const program = `const { openStoreDatabase } = await import(process.argv[1]); openStoreDatabase(process.argv[2]);
+    process.kill(process.pid, "SIGKILL");`;
+  const database = new URL("store_database.ts", import.meta.url).href;
+  const limited = ["-c", 'ulimit -f $0; exec "$@"', String(Math.ceil(size / 512))];
+  spawnSync("sh", [...limited, process.execPath, "--input-type=module", "--eval", program, database, folder]);
+  expect((await stat(`${path}-wal`)).size).toBe(0);
 });
 
 test("entries that other versions stored stay readable", async () => {

@@ -40,10 +40,13 @@ export function openStoreDatabase(folder: string): DatabaseSync {
 
 /** A file of an older version still holds what was deleted. On a disk without room for a second copy it stays so. */
 function writeAnew(database: DatabaseSync): void {
-  try {
-    database.exec("VACUUM; PRAGMA wal_checkpoint(TRUNCATE);");
-  } catch {
-    // Tried again at the next start
+  // Where the first one fails, its log has filled the disk
+  for (const step of ["VACUUM", "PRAGMA wal_checkpoint(TRUNCATE)"]) {
+    try {
+      database.exec(step);
+    } catch {
+      // Tried again at the next start
+    }
   }
 }
 
