@@ -90,6 +90,8 @@ export class PictureCache {
   async #write(name: string, bytes: Uint8Array): Promise<void> {
     await this.#opened;
     if (bytes.length > this.#limitBytes / 8) return;
+    // The user may have cleared the storage since the last one
+    await mkdir(this.#folder).catch(() => {});
     await replaceFile(join(this.#folder, name), bytes, false);
     this.#forget(name);
     this.#remember(name, bytes.length);

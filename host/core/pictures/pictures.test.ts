@@ -5,6 +5,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import sharp from "sharp";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { PictureCache } from "../../storage/picture_cache.ts";
 import { jobClient } from "../testing/job_client.ts";
 import { type WebService, webService } from "../testing/web_service.ts";
 import { createPictures } from "./index.ts";
@@ -127,6 +128,16 @@ test("a picture is fetched once, also by the next run", async () => {
   await first.close();
   expect((await start().get("/wide.jpg", 50)).bytes).toEqual(one.bytes);
   expect(service.asked).toEqual(["/wide.jpg"]);
+});
+
+test("pictures are kept also after the cache was cleared", async () => {
+  const cache = new PictureCache(folder, 1000);
+  const name = "a".repeat(64);
+  expect(await cache.read(name)).toBeNull();
+  await rm(folder, { recursive: true });
+  cache.write(name, new Uint8Array(8));
+  await cache.close();
+  expect(await readdir(folder)).toEqual([name]);
 });
 
 test("the cache keeps within its size and drops what was used longest ago, and only what is its own", async () => {
