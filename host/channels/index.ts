@@ -15,7 +15,7 @@ import { createDiskHandlers } from "./folders/disk_space.ts";
 import { createDownloadDocumentHandlers } from "./folders/download_documents.ts";
 import { createFolderChooserHandlers } from "./folders/folder_chooser.ts";
 import { createMediaLibraryHandlers } from "./folders/media_library.ts";
-import { Places } from "./folders/places.ts";
+import { Places, readGrants } from "./folders/places.ts";
 import { trustExtraCertificate } from "./http/trusted_certificates.ts";
 import { readLicences } from "./licences.ts";
 import { readPackageFacts } from "./package_facts.ts";
@@ -63,11 +63,12 @@ export interface HostChannels {
 export function createChannels(options: ChannelOptions): HostChannels {
   const { dataDir, settings, log, line = steadyLine } = options;
   trustExtraCertificate();
-  const directories = openDirectories(options);
   const preferences = new StateFile(join(dataDir, "preferences.json"));
   const grants = new StateFile(join(dataDir, "granted_places.json"));
+  const granted = readGrants(grants, log);
+  const directories = openDirectories(options, granted);
   const ownFolders = [...Object.values(directories.application), directories.downloads];
-  const places = new Places(grants, ownFolders, log);
+  const places = new Places(grants, granted, ownFolders);
   const resolvePath: ResolvePath = (path, use) => places.resolve(path, use);
   const push = new PushInbox(options);
 

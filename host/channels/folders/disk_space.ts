@@ -14,11 +14,12 @@ export function createDiskHandlers(places: Places, folders: { downloads: string;
     async getPublicDownloadDirectory({ folderName }) {
       const path = folderName?.trim() ? pathOfOutsideName(folders.downloads, folderName) : folders.downloads;
       // Only the last folder: the others may lie on a drive that is gone
-      await mkdir(path).catch((error: NodeJS.ErrnoException) => {
-        if (error.code !== "EEXIST") throw error;
-      });
+      const isThere = await mkdir(path).then(
+        () => true,
+        (error: NodeJS.ErrnoException) => error.code === "EEXIST",
+      );
       // The settings may name another folder one day, and what lies here stays the application's
-      if (path !== folders.downloads) await places.add(path, "written");
+      if (isThere && path !== folders.downloads) await places.add(path, "written");
       return path;
     },
 

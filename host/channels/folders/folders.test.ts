@@ -1,4 +1,16 @@
-import { mkdir, mkdtemp, readFile, realpath, rename, rm, stat, symlink, truncate, writeFile } from "node:fs/promises";
+import {
+  mkdir,
+  mkdtemp,
+  readdir,
+  readFile,
+  realpath,
+  rename,
+  rm,
+  stat,
+  symlink,
+  truncate,
+  writeFile,
+} from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -159,6 +171,34 @@ test("what the user chose may be played, wherever it lies, and nothing beside it
   expect(await mayRead(`${started.platform.directories.cache}/film.mkv`)).toBe(true);
   await folders.invoke("revoke", { path: film, use: "file" });
   expect(await mayRead(film)).toBe(false);
+});
+
+test("a download folder whose drive is unplugged is not made on the disk beneath, and serves again with it", async () => {
+  const drive = join(user, "drive");
+  const start = async (downloadFolder: string) => {
+    const host = await createTestPlatform({ dataDir: join(user, "data"), settings: { downloadFolder } });
+    const channel = host.platform.channel(channelNames.player);
+    return { ...host, find: () => channel.invoke("getPublicDownloadDirectory", { folderName: "downloads_Lumora" }) };
+  };
+  const first = await start(join(drive, "Films"));
+  const directory = await first.find();
+  await first.close();
+  await rename(drive, `${drive}-unplugged`);
+  await mkdir(drive);
+
+  const next = await start(join(drive, "Films"));
+  expect(await next.find()).toBe(directory);
+  expect(await readdir(drive)).toEqual([]);
+  await rm(drive, { recursive: true });
+  await rename(`${drive}-unplugged`, drive);
+  expect(await next.find()).toBe(directory);
+  expect(await next.platform.files.status(directory)).toMatchObject({ kind: "folder" });
+  await next.close();
+
+  await writeFile(join(user, "file"), "");
+  const other = await start(join(user, "file/Films"));
+  expect(await other.find()).toBe(join(user, "file/Films/downloads_Lumora"));
+  await other.close();
 });
 
 test("what the application downloaded stays its own when the settings name another folder", async () => {

@@ -6,7 +6,7 @@ import { isSubtitleFileName } from "../../../src/shared/subtitles/files/subtitle
 import type { StateFile } from "../../storage/state_file.ts";
 import { checkBelow, forbidden, type PathUse, pathBelow } from "../allowed_paths.ts";
 
-interface Grant {
+export interface Grant {
   readonly id: string;
   readonly path: string;
   /** "written": a folder for downloads that the application made itself, also when the settings name another by now. */
@@ -28,11 +28,10 @@ export class Places {
   readonly #numbers = new Map<number, string>();
   #lastNumber = 0;
 
-  constructor(file: StateFile, ownFolders: readonly string[], log: (line: string) => void) {
+  constructor(file: StateFile, grants: readonly Grant[], ownFolders: readonly string[]) {
     this.#file = file;
+    this.#grants = grants;
     this.#ownFolders = ownFolders;
-    const stored = file.read(log);
-    this.#grants = Array.isArray(stored) ? stored.filter(isGrant) : [];
   }
 
   /** The real path behind a path or name from the page. Refuses what the page may not use. */
@@ -141,6 +140,11 @@ export class Places {
     if (!grant) throw forbidden();
     return grant;
   }
+}
+
+export function readGrants(file: StateFile, log: (line: string) => void): readonly Grant[] {
+  const stored = file.read(log);
+  return Array.isArray(stored) ? stored.filter(isGrant) : [];
 }
 
 function nameOf({ id }: Grant): string {

@@ -1,5 +1,6 @@
 import { channelNames, type MethodChannel, PlatformError, platform } from "../../platform/index.ts";
 import { isJsonObject } from "../../shared/json/ordered_json.ts";
+import { missingFolder } from "../../torrents/engine/download_place.ts";
 import { globalSettings } from "./global_settings.ts";
 
 /** An open document that a download writes into. */
@@ -36,7 +37,10 @@ export async function presentDownloadDirectory(): Promise<string> {
   return (await globalSettings.load()).downloadDirectory ?? (await publicDownloadDirectory());
 }
 
-/** The application's own folder below the public downloads. It is made when it is missing, but the latter never are. */
+/**
+ * The application's own folder below the public downloads. It is made when it is missing, but the latter never are: while
+ * their drive is unplugged, neither is there.
+ */
 export async function publicDownloadDirectory(): Promise<string> {
   const folderName = downloadFolderName(platform().package.displayName);
   const directory = await ask("getPublicDownloadDirectory", { folderName });
@@ -46,15 +50,16 @@ export async function publicDownloadDirectory(): Promise<string> {
   return directory;
 }
 
-/** The public one isn't made anew on the disk that lies under a drive that is gone. */
-export async function makePlainDirectory(directory: string): Promise<void> {
-  if (directory !== (await publicDownloadDirectory())) await platform().files.createFolder(directory);
+/** For one below the public downloads, also of earlier. Names it to the user when it is missing. */
+export async function requirePlainDirectory(directory: string): Promise<void> {
+  await publicDownloadDirectory();
+  if (!(await platform().files.status(directory))) throw missingFolder(directory);
 }
 
 /** Answers the folder to use, which is another one when the user had to choose. */
 async function ensureDirectoryAccess(directory: string): Promise<string> {
   if (!isSafStoragePath(directory)) {
-    await makePlainDirectory(directory);
+    await requirePlainDirectory(directory);
     return directory;
   }
   if ((await ask("hasDownloadDirectoryAccess", { directory })) === true) return directory;

@@ -1,3 +1,5 @@
+import { rm } from "node:fs/promises";
+import { dirname } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { setPlatform } from "../../platform/index.ts";
 import { createTestPlatform, type TestPlatform } from "../../platform/testing/index.ts";
@@ -83,10 +85,12 @@ test("a torrent's options join those of all torrents", () => {
   });
 });
 
-test("downloads go to the public folder unless another is set", async () => {
+test("downloads go to the public folder unless another is set, and say which one is missing", async () => {
   const directory = await resolveDownloadDirectory();
   expect(directory).toMatch(/downloads_Lumora$/);
   expect(await tested.platform.files.status(directory)).toMatchObject({ kind: "folder" });
+  await rm(dirname(directory), { recursive: true });
+  await expect(resolveDownloadDirectory()).rejects.toThrow(`Connect its drive, or make it anew: ${directory}`);
 });
 
 test("names and paths of download folders", () => {

@@ -152,6 +152,7 @@ export type MediaLibraryEntry = {
 
 /** Sizes in bytes. */
 export type DiskCalls = {
+  /** It is made when it is missing, unless its drive may be gone: then it stays so. */
   getPublicDownloadDirectory: { args: { folderName: string }; result: string };
   clearCache: { args: Readonly<Record<string, never>>; result: null };
   /** The path may not exist yet. */

@@ -40,19 +40,19 @@ export async function prepareCompleteDownloadTarget(
   const none = { enabled: false, target: null, root: null, folder: "", error: null };
   if (!wanted.downloadComplete) return none;
   let root = wanted.downloadDirectory ?? (await directories.publicDownloadDirectory());
-  if (!directories.isSafStoragePath(root)) {
-    const folder = `${root}/${folderName}`;
-    await platform().files.createFolder(folder);
-    return { ...none, enabled: true, root, folder };
-  }
   try {
     const resolved = await directories.resolveDownloadDirectory(root);
+    if (!directories.isSafStoragePath(resolved)) {
+      const folder = `${resolved}/${folderName}`;
+      await platform().files.createFolder(folder);
+      return { ...none, enabled: true, root: resolved, folder };
+    }
     const target = await directories.prepareSafDownloadTarget(resolved, folderName, null);
     root = resolved;
     if (!target) throw new Error("The folder gave no document to write into.");
     return { ...none, enabled: true, target, root };
   } catch (error) {
-    log(`Unable to prepare SAF torrent download: ${errorText(error)}`);
+    log(`Unable to prepare the whole copy of a torrent: ${errorText(error)}`);
     return { ...none, root, error };
   }
 }

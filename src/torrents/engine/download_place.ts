@@ -19,15 +19,21 @@ export async function stateOfPlace(place: DownloadPlace): Promise<"there" | "gon
   }
 }
 
-/** Where the download's folder lies now: in the download folder that it has, or else in the present one. */
+/**
+ * Where the download's folder lies now: in the download folder that it has, or else in the present one. `isNew`: nothing
+ * was saved yet, so that it needs no folder which is gone, unless the user chose that one.
+ */
 export async function presentPlace(
   place: DownloadPlace,
-  presentDirectory: () => Promise<string>,
+  { presentDirectory, isNew }: { presentDirectory: () => Promise<string>; isNew: boolean },
 ): Promise<DownloadPlace> {
-  if ((await stateOfPlace(place)) === "there") return place;
+  const state = await stateOfPlace(place);
+  if (state === "there") return place;
   const directory = await presentDirectory().catch(() => place.directory);
+  if (directory === place.directory) return place;
   const moved = { ...place, directory };
-  return directory !== place.directory && (await stateOfPlace(moved)) === "there" ? moved : place;
+  const isFree = isNew && state !== "gone" && !isChosen(place);
+  return isFree || (await stateOfPlace(moved)) === "there" ? moved : place;
 }
 
 /** The path or name that a file of the download has after its folder was moved. */
@@ -47,6 +53,18 @@ export function unreachableFolder(): ExplainedError {
       "La carpeta de descargas no está disponible. Conecta su unidad, o quita la descarga solo de la lista.",
       "The download folder isn't available. Connect its drive, or remove the download from the list only.",
     ),
+  );
+}
+
+/** For a new download: its folder isn't made anew on the disk that lies under a drive that is gone. */
+export function missingFolder(path: string): ExplainedError {
+  return new ExplainedError(missingFolderText(path));
+}
+
+export function missingFolderText(path: string): string {
+  return pick(
+    `Falta la carpeta de descargas. Conecta su unidad o créala de nuevo: ${path}`,
+    `The download folder is missing. Connect its drive, or make it anew: ${path}`,
   );
 }
 

@@ -23,6 +23,11 @@ test.each([
     "failed: EROFS: read-only file system, open '/films/a'",
     "No se pudo guardar en la carpeta elegida. Elige otra o vuelve a dar acceso.",
   ],
+  [
+    "a folder that is missing",
+    "The download folder is missing. Connect its drive, or make it anew: /media/C: films",
+    "Falta la carpeta de descargas. Conecta su unidad o créala de nuevo: /media/C: films",
+  ],
   ["a full disk", "ENOSPC: no space left on device, write", "No hay espacio suficiente en el dispositivo."],
   ["words that nobody knows", "EPIPE: broken pipe", "La descarga falló. Inténtalo de nuevo."],
 ])("a failed task tells %s in Spanish", (_, message, text) => {

@@ -1,5 +1,6 @@
 import { errorText } from "../../shared/log.ts";
 import { pick, reasonText, refusalText } from "../../ui_kit/index.ts";
+import { missingFolderText } from "./download_place.ts";
 
 const noSpace = () => refusalText("no_space");
 const damaged = () => pick("El archivo torrent está dañado.", "The torrent file is damaged.");
@@ -15,8 +16,13 @@ const folderRefused = () =>
     "Nothing could be saved in the chosen folder. Choose another or grant access again.",
   );
 
+/** A task keeps the words of the language in which it failed. */
+const folderMissing = (message: string) => missingFolderText(message.slice(message.indexOf(": ") + 2));
+
 /** What writing into the download folder reports when that is full, closed to writers or gone. */
-const folderFaults: Readonly<Record<string, () => string>> = {
+const folderFaults: Readonly<Record<string, (message: string) => string>> = {
+  "Falta la carpeta de descargas.": folderMissing,
+  "The download folder is missing.": folderMissing,
   ENOSPC: noSpace,
   EDQUOT: noSpace,
   EACCES: folderRefused,

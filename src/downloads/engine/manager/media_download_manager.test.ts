@@ -1,6 +1,6 @@
 import { mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { dirname, join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { send } from "../../../../host/media/testing/served_media.ts";
 import { makeTestMedia } from "../../../../host/media/testing/test_media.ts";
@@ -281,6 +281,25 @@ test("a film that came along to another home folder plays and is deleted there; 
   await manager.removeDownload(again.id, { deleteFiles: true });
   await manager.removeDownload(id, { deleteFiles: true });
   expect(await readdir(downloadDirectory)).toEqual([]);
+});
+
+test("a download that came along unfinished to another home folder is saved there", async () => {
+  const release = holdPieces();
+  const { id } = await add();
+  await vi.waitFor(async () => expect(await joinedPieces(id)).toBe(3));
+  await close();
+  const before = dataFolder;
+  dataFolder = `${before}-moved`;
+  await rename(before, dataFolder);
+  release();
+  await open();
+  await manager.restoreDownloads();
+  await manager.resumeDownload(id);
+  await completed();
+  expect(current().outputUri).toBe(
+    join(dataFolder, "public_downloads/downloads_Lumora", current().folderName, "Mi film.mp4"),
+  );
+  expect(await readdir(folder)).not.toContain(basename(before));
 });
 
 test("a failure names its reason and leaves no film; trying again asks the server anew", async () => {

@@ -212,14 +212,16 @@ export class MediaDownloadManager implements MediaDownloads, WebDownloadStorage 
     while (this.#running.size < limit) {
       const next = this.records.peek().find(({ id, state }) => state === "queued" && !this.#running.has(id));
       if (!next) return;
-      this.#start(next.id);
+      this.#start(next);
       log(`[MediaDownload] Tarea reservada: activos=${this.#running.size}/${limit}`);
     }
   }
 
-  #start(id: string): void {
+  #start(record: MediaDownloadRecord): void {
+    const { id } = record;
     const run = new DownloadRun(id, { list: this.#list, planner: this.#planner, native: this.#native });
-    const ended = run.run().then(() => {
+    const done = this.#follow(record).then(() => run.run());
+    const ended = done.then(() => {
       this.#running.delete(id);
       this.#scheduleQueue();
     });

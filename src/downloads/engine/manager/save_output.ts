@@ -1,5 +1,5 @@
 import { channelNames, PlatformError, platform } from "../../../platform/index.ts";
-import { isSafStoragePath, makePlainDirectory } from "../../../player_kit/settings/download_directory.ts";
+import { isSafStoragePath, requirePlainDirectory } from "../../../player_kit/settings/download_directory.ts";
 import type { NativeMediaDownloadTask } from "../../../shared/downloads/download_task.ts";
 import { errorText, log } from "../../../shared/log.ts";
 import type { MediaDownloadRecord } from "../records/media_download_record.ts";
@@ -86,7 +86,7 @@ function plainPlace({ downloadDirectory, folderName, outputUri }: MediaDownloadR
   const folder = `${downloadDirectory}/${folderName}`;
   return {
     async save(from, fileName, willSave) {
-      await makePlainDirectory(downloadDirectory);
+      await requirePlainDirectory(downloadDirectory);
       if (!(await files.status(from))) {
         const earlier = willSave ? (outputUri ?? "") : `${folder}/${fileName}`;
         return earlier && (await files.status(earlier)) ? earlier : null;

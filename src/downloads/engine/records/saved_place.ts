@@ -3,10 +3,11 @@ import { presentDownloadDirectory } from "../../../player_kit/settings/download_
 import { type DownloadPlace, movedPath, presentPlace } from "../../../torrents/engine/download_place.ts";
 import type { MediaDownloadRecord } from "./media_download_record.ts";
 
-/** The record with its folder where that lies now, which is the present download folder after a move. */
+/** The record with its folder where that lies now, or is going to lie: the present download folder after a move. */
 export async function followMovedFolder(record: MediaDownloadRecord): Promise<MediaDownloadRecord> {
   const from = placeOf(record);
-  const to = await presentPlace(from, presentDownloadDirectory);
+  const isNew = record.state !== "completed";
+  const to = await presentPlace(from, { presentDirectory: presentDownloadDirectory, isNew });
   if (to === from) return record;
   const moved = (uri: string) => movedPath(uri, from, to);
   const { outputUri, subtitleUris } = record;

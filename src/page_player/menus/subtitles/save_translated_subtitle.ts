@@ -2,6 +2,7 @@ import { channelNames, platform } from "../../../platform/index.ts";
 import {
   isSafStoragePath,
   publicDownloadDirectory,
+  requirePlainDirectory,
   resolveDownloadDirectory,
 } from "../../../player_kit/settings/download_directory.ts";
 import { isTorrent, type TarvixDataSource } from "../../../player_kit/sources/data_source.ts";
@@ -85,8 +86,10 @@ async function torrentFolderOf(film: TarvixDataSource): Promise<SubtitleFolder |
 }
 
 async function saveInFolder({ directory, folderName }: SubtitleFolder, name: string, text: string): Promise<string> {
-  if (!isSafStoragePath(directory))
+  if (!isSafStoragePath(directory)) {
+    await requirePlainDirectory(directory);
     return saveUnderFreeName(plainPlace(`${directory}/${folderName}`, text), name, text);
+  }
   const { files, directories } = platform();
   const channel = platform().channel(channelNames.player);
   const sourcePath = `${directories.temporary}/translated-${randomUuid()}.srt`;

@@ -204,6 +204,24 @@ test("a download goes on by itself after a restart, and fetches only what is mis
   expect(manager.tasks.peek()[0]).toMatchObject({ id, state: "paused", downloadSpeedBytes: 0 });
 });
 
+test("an unfinished download that came along to another home folder goes on there", async () => {
+  await seeder.limitSpeed(1_000_000);
+  const { id } = await manager.addTorrentTask({ source: films.magnet });
+  await reached(id, ({ downloadedBytes }) => downloadedBytes > film.length * 0.4);
+  await stop();
+  const before = await seeder.limitSpeed(-1);
+  const [usual, gone] = [join(folder, "public_downloads"), join(ownFolder, "before")];
+  const preferences = join(folder, "preferences.json");
+  await writeFile(preferences, (await readFile(preferences, "utf8")).replaceAll(usual, gone));
+  await writeFile(join(folder, "granted_places.json"), JSON.stringify([{ id: "before", path: gone, use: "written" }]));
+  await start();
+  await manager.restoreTorrentTasks();
+  const { downloadPaths, downloadDirectory } = await reached(id, completed);
+  expect([downloadDirectory, ...downloadPaths.values()].filter((path) => !path.startsWith(usual))).toEqual([]);
+  expect((await seeder.limitSpeed(-1)) - before).toBeLessThan(film.length * 0.65);
+  expect(await readdir(ownFolder)).toEqual([]);
+});
+
 test("emptying the cache leaves a paused download the pieces that its file shares with others", async () => {
   await seeder.limitSpeed(1_000_000);
   const metadata = await manager.resolveMetadata(films.magnet);

@@ -75,7 +75,8 @@ export class TorrentDownloadManager implements TorrentDownloads {
   /** Answers the task as it is after its folder was moved to the present download folder. */
   async #follow(task: TorrentDownloadTask): Promise<TorrentDownloadTask> {
     const from = placeOf(task);
-    const to = await presentPlace(from, () => this.#presentDirectory());
+    const isNew = task.downloadedBytes === 0 && task.completedFileIndexes.size === 0;
+    const to = await presentPlace(from, { presentDirectory: () => this.#presentDirectory(), isNew });
     if (to === from) return task;
     const { downloadPaths } = this.#list.find(task.id) ?? task;
     this.#list.change(task.id, {
@@ -336,7 +337,8 @@ export class TorrentDownloadManager implements TorrentDownloads {
         const { id } = next;
         const stop = new AbortController();
         const tools = { list: this.#list, engine: this.#engine, settings, signal: stop.signal };
-        const ended = runTorrentTask(id, tools).then(() => {
+        const run = this.#follow(next).then(() => (stop.signal.aborted ? undefined : runTorrentTask(id, tools)));
+        const ended = run.then(() => {
           this.#runs.delete(id);
           this.#pump();
         });
