@@ -18,6 +18,7 @@ const film = randomBytes(5_000_000);
 const options: TorrentStreamOptions = { ...metadataOptions, initialBuffer: 100_000 };
 
 let folder: string;
+let unplugged: string;
 let seeder: Seeder;
 let films: Seeded;
 let core: NativeCore;
@@ -26,6 +27,7 @@ let engine: NativeTorrentEngine;
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), "lumora-torrents-"));
+  unplugged = join(folder, "public_downloads/unplugged");
   await mkdir(join(folder, "Films"));
   await writeFile(join(folder, "Films/film.mp4"), film);
   await writeFile(join(folder, "Films/film.en.srt"), "1\n00:00:01,000 --> 00:00:02,000\nHello\n");
@@ -48,7 +50,10 @@ beforeAll(async () => {
   films = await seeder.offer(join(folder, "Films"), started.platform.directories.temporary);
   engine = new NativeTorrentEngine({
     publicDownloadDirectory: async () => join(folder, "public_downloads"),
-    resolveDownloadDirectory: async (requested) => requested ?? join(folder, "public_downloads"),
+    async resolveDownloadDirectory(requested) {
+      if (requested === unplugged) throw new Error("The download folder is missing.");
+      return requested ?? join(folder, "public_downloads");
+    },
     isSafStoragePath: (path) => path.startsWith("content://"),
     prepareSafDownloadTarget: async () => null,
   });
@@ -133,6 +138,17 @@ test("the contents of a torrent are read while a film streams", async () => {
   await expect(engine.resolveTorrentMetadata(nowhere, 50)).rejects.toThrow(
     "Timed out while resolving torrent metadata.",
   );
+});
+
+test("a film plays also while the drive for its whole copy is unplugged", async () => {
+  const whole = { ...options, downloadCompleteTorrents: true, downloadDirectory: unplugged };
+  const url = await engine.startTorrentStream(films.magnet, whole);
+  expect((await read(url)).equals(film)).toBe(true);
+  expect(engine.lastDownloadStatus).toMatchObject({
+    state: expect.stringContaining("The download folder is missing."),
+  });
+  await engine.stopTorrentSession();
+  expect(await started.platform.files.status(unplugged)).toBeNull();
 });
 
 test("a whole copy and a background download end in the same finished file", async () => {
