@@ -21,19 +21,18 @@ export async function stateOfPlace(place: DownloadPlace): Promise<"there" | "gon
 
 /**
  * Where the download's folder lies now: in the download folder that it has, or else in the present one. `isNew`: nothing
- * was saved yet, so that it needs no folder which is gone, unless the user chose that one.
+ * was saved yet, and only a download folder that is gone, and wasn't chosen by the user, gives way to the present one.
  */
 export async function presentPlace(
   place: DownloadPlace,
   { presentDirectory, isNew }: { presentDirectory: () => Promise<string>; isNew: boolean },
 ): Promise<DownloadPlace> {
   const state = await stateOfPlace(place);
-  if (state === "there") return place;
+  if (state === "there" || (isNew && (state === "gone" || isChosen(place)))) return place;
   const directory = await presentDirectory().catch(() => place.directory);
   if (directory === place.directory) return place;
   const moved = { ...place, directory };
-  const isFree = isNew && state !== "gone" && !isChosen(place);
-  return isFree || (await stateOfPlace(moved)) === "there" ? moved : place;
+  return isNew || (await stateOfPlace(moved)) === "there" ? moved : place;
 }
 
 /** The path or name that a file of the download has after its folder was moved. */

@@ -322,12 +322,15 @@ test("a torrent is added only when it fits beside what others still need", async
   expect(forgotten).toEqual([`library:torrent:${other.id}:0`]);
 });
 
-test("a folder that the user granted takes the files, and loses them with the task", async () => {
+test("a folder that the user granted takes the files, also of a torrent that lies elsewhere, and loses them with the task", async () => {
   const granted = join(await realpath(ownFolder), "Films");
   await mkdir(granted);
   const downloadDirectory = await device.platform
     .channel(channelNames.folders)
     .invoke("grant", { path: granted, use: "downloads" });
+  const earlier = await manager.addTorrentTask({ source: films.magnet });
+  await reached(earlier.id, completed);
+  await manager.removeTorrentTask(earlier.id, { deleteFiles: false });
   const { id, storageKey } = await manager.addTorrentTask({ source: films.magnet, downloadDirectory });
   const { downloadPaths, files } = await reached(id, completed);
   expect((await readdir(join(granted, storageKey, "Films"))).sort()).toEqual(["film.en.srt", "film.mp4"]);
