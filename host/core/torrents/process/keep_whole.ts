@@ -67,7 +67,7 @@ export async function keepWhole(
 
   const follow = async (file: TorrentFile, copy: WholeCopy) => {
     for (let index = copy.pieces.from; !copy.isWhole && index <= copy.pieces.to; index++) {
-      await shared.arrival(index, either);
+      await shared.arrivalIn(copy, index, either);
     }
     const path = await copy.finish();
     report({ file, state: "complete", downloadedBytes: file.length, totalBytes: file.length, path });

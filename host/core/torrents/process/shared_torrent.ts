@@ -132,6 +132,15 @@ export class SharedTorrent {
     }
   }
 
+  /** Ends when a copy has the piece, which may have come while the copy was being opened. */
+  async arrivalIn(copy: WholeCopy, index: number, signal: AbortSignal): Promise<void> {
+    while (!copy.has(index)) {
+      signal.throwIfAborted();
+      await this.arrival(index, signal);
+      if (!copy.has(index)) await this.#putInto(copy, index);
+    }
+  }
+
   /** The piece isn't kept any more. */
   forget(index: number): void {
     if (this.#torrent.destroyed) return;
@@ -183,7 +192,7 @@ export class SharedTorrent {
       kept.listeners.add((error) => onFailure(file, error));
       copies.push(kept.copy);
     }
-    for (const copy of copies) await this.#fill(copy, contents);
+    for (const copy of copies) await this.#fill(copy);
     this.failed.throwIfAborted();
     this.#torrent._checkDone();
     return copies;
@@ -233,19 +242,31 @@ export class SharedTorrent {
   }
 
   /** Puts into a copy what others already have, and checks what its file had before. */
-  async #fill(copy: WholeCopy, contents: TorrentContents): Promise<void> {
+  async #fill(copy: WholeCopy): Promise<void> {
     if (copy.file.length === 0) return;
     for (let index = copy.pieces.from; index <= copy.pieces.to && !this.failed.aborted; index++) {
       if (copy.has(index)) {
         if (this.store.has(index)) this.#found(index);
       } else if (this.store.has(index)) {
-        await copy.write(index, await this.store.read(index, 0, lengthOfPiece(contents, index)));
+        await this.#putInto(copy, index);
       } else if (await this.store.readFound(index)) {
         for (const kept of this.store.copiesWith(index)) await kept.copy.add(index);
         this.#found(index);
       }
     }
     if (!this.failed.aborted) await copy.endCheck();
+  }
+
+  /** Does nothing when the piece has just been let go. */
+  async #putInto(copy: WholeCopy, index: number): Promise<void> {
+    let piece: Uint8Array;
+    try {
+      piece = await this.store.read(index, 0, lengthOfPiece(this.store.contents!, index));
+    } catch (error) {
+      if (this.store.has(index)) throw error;
+      return;
+    }
+    await copy.write(index, piece);
   }
 
   #found(index: number): void {

@@ -17,6 +17,7 @@ export class WholeCopy {
   readonly #finalPath: string;
   readonly #notes: PieceNotes;
   readonly #held: Set<number>;
+  readonly #writes = new Map<number, Promise<void>>();
   /** How much of the file was there before and has to be checked. */
   readonly foundBytes: number;
   #finishing: Promise<string> | null = null;
@@ -90,7 +91,15 @@ export class WholeCopy {
     return partOfPiece(this.#contents, this.file, index);
   }
 
+  /** Whoever brings a piece that is being written waits for that: nothing is written once the file is finished. */
   async write(index: number, piece: Uint8Array): Promise<void> {
+    if (this.has(index)) return;
+    const writing = this.#writes.get(index) ?? this.#write(index, piece).finally(() => this.#writes.delete(index));
+    this.#writes.set(index, writing);
+    await writing;
+  }
+
+  async #write(index: number, piece: Uint8Array): Promise<void> {
     const { inPiece, inFile, length } = this.partOf(index);
     await this.#opened.use(async (handle) => {
       let written = 0;
