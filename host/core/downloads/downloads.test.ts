@@ -206,6 +206,42 @@ test("without a line a download waits with its pieces, whatever answers in the s
   expect(service.asked.filter((path) => path !== "/v9.ts")).toHaveLength(pieceCount - 1);
 });
 
+test.each<[string, () => Answer]>([
+  ["a login page", () => answer(200, html)],
+  ["a login page that can be had in parts", () => send(Buffer.from(html))],
+  [
+    "a login page, but only after the first answer",
+    () => {
+      const answers = [send(plain)];
+      return (request, response) => (answers.pop() ?? answer(200, html))(request, response);
+    },
+  ],
+  ["an excuse", () => answer(200, "Forbidden")],
+  ["an excuse without a length", () => (_, response) => void response.write("Forbidden", () => response.end())],
+])("a paused file keeps what it has when %s comes in its place", async (_, excuse) => {
+  const task = plan([file("Film.mp4", "/film.mp4")], { mux: false });
+  let isHeld = true;
+  let sent = 0;
+  const page: Answer = send(plain, (response, content) => {
+    const part = isHeld ? content.subarray(0, Math.ceil(content.length / 2)) : content;
+    sent += part.length;
+    response.write(part, () => isHeld || response.end());
+  });
+  pages.set("/film.mp4", page);
+  const paused = run(task);
+  await until(() => expect(events().at(-1)!.downloadedBytes).toBeGreaterThan(plain.length * 0.4));
+  await cancel();
+  await paused;
+
+  pages.set("/film.mp4", excuse());
+  expect(await run(task, jobClient(downloads.handlers))).toMatchObject({ status: "failed", note: "not_media" });
+  [isHeld, sent] = [false, 0];
+  pages.set("/film.mp4", page);
+  expect((await run(task, jobClient(downloads.handlers))).status).toBe("completed");
+  expect(plain.equals(await readFile(at("Film.mp4")))).toBe(true);
+  expect(sent).toBeLessThan(plain.length * 0.7);
+});
+
 test("a download waits in the middle of a file while a film needs the line, and loses nothing by it", async () => {
   let sent = 0;
   pages.set("/film.mp4", (request, response) => {

@@ -64,13 +64,15 @@ export async function fetchPiece(piece: Piece, file: PieceFile, origin: Origin):
     const total = totalLength(response.headers["content-range"]);
     // Everything had come, only nobody had noted it
     if (status === 416 && kept > 0 && start + kept === total) return;
+    if (kept === 0 || status !== 416) checkStatus(response);
     const version = versionOf(response, total);
     if (kept > 0 && (status === 416 || version !== file.version)) {
+      // Nothing is given up for a page that came in its place
+      await measureFile(piece.url, file.mayBeText, origin);
       rmSync(file.path);
       file.onBytes(-had);
       throw new PassingTrouble(new DownloadFault("incomplete", "the file on the server has changed"));
     }
-    checkStatus(response);
     const begin = status === 206 ? beginOf(response) : 0;
     const keep = status === 206 ? kept : 0;
     if (!(begin <= start + keep)) throw new DownloadFault("missing", "the server sent another part");
@@ -79,7 +81,7 @@ export async function fetchPiece(piece: Piece, file: PieceFile, origin: Origin):
     const hasRanges = status === 206 || response.headers["accept-ranges"] === "bytes";
     const stopYielding = hasRanges && version !== null ? giveWay(response, file.turns) : () => {};
     await write(response, file, { keep, skip: start + keep - begin, length: piece.length }).finally(stopYielding);
-    if (piece.length === null && !file.mayBeText && isText(file.path)) {
+    if (piece.length === null && !file.mayBeText && isTextFile(file.path)) {
       file.onBytes(-sizeOf(file.path));
       rmSync(file.path);
       throw new PassingTrouble(new DownloadFault("not_media", "a text came in place of a part"));
@@ -104,16 +106,36 @@ export interface Measured {
   readonly hasRanges: boolean;
 }
 
-/** Asks for a single byte. */
-export async function measureFile(url: string, origin: Origin): Promise<Measured> {
+/** Asks for a single byte. Fails when something else came in the file's place. */
+export async function measureFile(url: string, mayBeText: boolean, origin: Origin): Promise<Measured> {
   const response = await ask(url, "bytes=0-0", origin);
-  response.on("error", () => {}).destroy();
+  const start = await startOf(response);
   const total = totalLength(response.headers["content-range"]);
+  if (response.statusCode !== 416) {
+    checkStatus(response);
+    // Of a page, a single byte may be all that came
+    const isExcuse = response.statusCode === 206 ? start.toString() === "<" : isText(start);
+    if (isWebPage(start) || (isExcuse && !mayBeText)) {
+      throw new PassingTrouble(new DownloadFault("not_media", "a text came in place of a file"));
+    }
+  }
   if (response.statusCode === 206)
     return { length: total, version: versionOf(response, total), hasRanges: total !== null };
-  if (response.statusCode !== 416) checkStatus(response);
   const length = response.statusCode === 200 ? lengthOf(response) : null;
   return { length, version: versionOf(response, null), hasRanges: false };
+}
+
+/** What comes first of the body; the rest is given up. */
+async function startOf(response: IncomingMessage): Promise<Buffer> {
+  const stall = setTimeout(() => response.destroy(new Error("nothing came for a while")), limits.stallMs);
+  try {
+    for await (const chunk of response as AsyncIterable<Buffer>) return chunk;
+    return Buffer.alloc(0);
+  } catch (error) {
+    throw new PassingTrouble(new DownloadFault("incomplete", String(error)));
+  } finally {
+    clearTimeout(stall);
+  }
 }
 
 async function ask(url: string, range: string | null, { headers, connections }: Origin): Promise<IncomingMessage> {
@@ -196,9 +218,13 @@ function isWebPage(start: Uint8Array): boolean {
 }
 
 /** Such as "Forbidden" or an error in JSON, sent as if all were well. */
-function isText(path: string): boolean {
+function isTextFile(path: string): boolean {
+  return sizeOf(path) <= longestExcuse && isText(readFileSync(path));
+}
+
+function isText(bytes: Buffer): boolean {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what text hasn't
-  return sizeOf(path) <= longestExcuse && !/[\u0000-\u0008\u000e-\u001f]/.test(readFileSync(path, "latin1"));
+  return !/[\u0000-\u0008\u000e-\u001f]/.test(bytes.toString("latin1"));
 }
 
 function isOfTheDisk(error: unknown): boolean {

@@ -104,7 +104,7 @@ export class ResourceDownload {
     let version = "";
     if (pieces.length === 1) {
       const [piece] = pieces as [Piece];
-      const measured = await this.#again(piece.url, () => measureFile(piece.url, origin));
+      const measured = await this.#again(piece.url, () => measureFile(piece.url, this.#mayBeText, origin));
       const length = piece.length ?? (measured.length === null ? null : measured.length - (piece.start ?? 0));
       this.#knownLength = length;
       if (measured.hasRanges && length !== null && length > 0) {
@@ -160,6 +160,10 @@ export class ResourceDownload {
   discard(): void {
     rmSync(this.resource.path, { force: true });
     this.#log.remove();
+  }
+
+  get #mayBeText(): boolean {
+    return !/^(video|audio)$/.test(this.resource.role);
   }
 
   get #joinedPath(): string {
@@ -233,7 +237,7 @@ export class ResourceDownload {
     const path = this.#pathOf(piece, false);
     const file = {
       path,
-      mayBeText: !/^(video|audio)$/.test(this.resource.role),
+      mayBeText: this.#mayBeText,
       get version() {
         return log.validators.get(piece) ?? null;
       },
