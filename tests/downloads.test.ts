@@ -91,7 +91,7 @@ test("a film is downloaded from its title; a link survives the host's death in t
   await expect.poll(() => link.getAttribute("data-state")).toBe("completed");
   expect(ranges.filter((range) => range !== "0-0")).toEqual([`${heldAt}-${film.length - 1}`]);
   const folder = join(app.dataDir, "downloads");
-  const files = (await readdir(folder, { recursive: true })).filter((name) => /\.\w+$/.test(name));
+  const files = (await readdir(folder, { recursive: true })).filter((name) => /[^/]\.\w+$/.test(name));
   expect(files.map((name) => name.split("/").slice(2).join("/")).sort()).toEqual([
     "Mi sierra.mp4",
     "Vértice.mp4",

@@ -1,9 +1,9 @@
-import { copyFile, lstat, mkdir, readdir, rm } from "node:fs/promises";
+import { copyFile, lstat, mkdir, readdir, rm, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import type { Handlers } from "../../../src/shared/channels/index.ts";
 import type { DownloadDocumentCalls, DownloadFolder } from "../../../src/shared/channels/player.ts";
 import { PlatformError } from "../../../src/shared/host_protocol/index.ts";
-import { isManagedDownloadFolder } from "../../../src/shared/managed_folders.ts";
+import { downloadMark, isManagedDownloadFolder } from "../../../src/shared/managed_folders.ts";
 import { moveFile } from "../../storage/move_file.ts";
 import { checkBelow, pathOfOutsideName } from "../allowed_paths.ts";
 import { allocatedSize, filesBelow, readSubtitles } from "./folder_tree.ts";
@@ -33,9 +33,12 @@ export function createDownloadDocumentHandlers(places: Places): Handlers<Downloa
     if (!(await places.isUsable(directory))) throw new PlatformError("saf_permission_required");
     const root = await places.resolve(directory);
     const entries = await readdir(root, { withFileTypes: true });
-    return entries
+    const folders = entries
       .filter((entry) => entry.isDirectory() && isManagedDownloadFolder(entry.name) && !keep.includes(entry.name))
       .map(({ name }) => join(root, name));
+    if (places.isForDownloadsOnly(root)) return folders;
+    const areMarked = await Promise.all(folders.map((folder) => isFile(join(folder, downloadMark))));
+    return folders.filter((_, index) => areMarked[index]);
   };
 
   return {
@@ -46,7 +49,7 @@ export function createDownloadDocumentHandlers(places: Places): Handlers<Downloa
       const folder = await folderOf(args);
       const document = await pathBelowFolder(folder, incompleteName(args.targetFileName?.trim() || "download"));
       if (!args.reuseIncomplete) await rm(document, { force: true });
-      await mkdir(folder, { recursive: true });
+      await makeDownloadFolder(folder);
       return {
         fd: await places.lend(places.nameBeside(args.directory, folder)),
         documentUri: places.nameBeside(args.directory, document),
@@ -64,7 +67,9 @@ export function createDownloadDocumentHandlers(places: Places): Handlers<Downloa
     async copyFileToSafDirectory(args) {
       // Made anew, it would lie on whatever disk is under its drive
       if (!(await places.isUsable(args.directory))) throw new PlatformError("saf_permission_required");
-      const target = await pathBelowFolder(await folderOf(args), args.relativePath);
+      const folder = await folderOf(args);
+      const target = await pathBelowFolder(folder, args.relativePath);
+      await makeDownloadFolder(folder);
       await mkdir(dirname(target), { recursive: true });
       const unfinished = `${target}.part`;
       try {
@@ -128,6 +133,14 @@ export function createDownloadDocumentHandlers(places: Places): Handlers<Downloa
       return size;
     },
   };
+}
+
+/** What it finds there stays the user's own. */
+async function makeDownloadFolder(folder: string): Promise<void> {
+  await mkdir(folder, { recursive: true });
+  if (!isManagedDownloadFolder(basename(folder)) || (await readdir(folder)).length > 0) return;
+  // Some drives take no hidden files, but films
+  await writeFile(join(folder, downloadMark), "").catch(() => {});
 }
 
 async function isFile(path: string): Promise<boolean> {

@@ -110,12 +110,19 @@ test("a download goes into a granted folder, under its number, and is found agai
   expect(await readFile(join(user, "Films", folderName, "a/t/Film.en.srt"), "utf8")).toBe("new");
 });
 
-test("only folders with generated names are measured and deleted", async () => {
+test("only folders of downloads are measured and deleted", async () => {
   const directory = await folders.invoke("grant", { path: join(user, "Films"), use: "downloads" });
   const managed = [`source_${"a".repeat(64)}`, "torrent_Big Show_0123456789ab", `btih_${"b".repeat(40)}`];
-  for (const name of [...managed, "source_code", "mine"]) {
+  const foreign = ["source_code", "mine", "media_fotos_20240101", "torrent_pelis_0123456789ab"];
+  const sourcePath = `${started.platform.directories.temporary}/s`;
+  await started.platform.files.write(sourcePath, "x".repeat(4096));
+  for (const name of foreign) {
     await mkdir(join(user, "Films", name));
     await writeFile(join(user, "Films", name, "x"), "x".repeat(4096));
+  }
+  // Also a download that found a folder of its name
+  for (const folderName of [...managed, foreign[3]!]) {
+    await player.invoke("copyFileToSafDirectory", { directory, folderName, relativePath: "a/y", sourcePath });
   }
   const size = await player.invoke("getSafManagedDownloadSize", { directory });
   expect(size).toBe(3 * (await stat(join(user, "Films/mine/x"))).blocks * 512);
@@ -123,7 +130,7 @@ test("only folders with generated names are measured and deleted", async () => {
   expect(await player.invoke("clearSafManagedDownloads", { directory, keep })).toBe(size / 3);
   expect(await player.invoke("clearSafManagedDownloads", { directory })).toBe((size / 3) * 2);
   expect(await player.invoke("getSafManagedDownloadSize", { directory })).toBe(0);
-  expect((await stat(join(user, "Films/source_code/x"))).size).toBe(4096);
+  for (const name of foreign) expect((await stat(join(user, "Films", name, "x"))).size, name).toBe(4096);
   for (const folderName of ["mine", "media_../mine", "btih_/../.."]) {
     const deleted = player.invoke("deleteSafTorrentDownload", { directory, folderName });
     await expect(deleted, folderName).rejects.toMatchObject({ code: "forbidden" });
@@ -202,7 +209,7 @@ test("a download folder whose drive is unplugged is not made on the disk beneath
 });
 
 test("what the application downloaded stays its own when the settings name another folder", async () => {
-  const settings = { downloadFolder: join(user, "Downloads") };
+  const settings = { downloadFolder: join(user, "Downloads"), userFolders: [user] };
   const dataDir = join(user, "data");
   const before = await createTestPlatform({ dataDir, settings });
   const folderName = "downloads_Lumora";
@@ -213,6 +220,11 @@ test("what the application downloaded stays its own when the settings name anoth
   await before.platform.files.createFolder(`${directory}/media_Film_12345678`);
   await before.platform.files.write(film, "film");
   await writeFile(join(user, "Downloads/letter.txt"), "private");
+  const chosen = await before.platform
+    .channel(channelNames.folders)
+    .invoke("grant", { path: directory, use: "downloads" });
+  const size = before.platform.channel(channelNames.player).invoke("getSafManagedDownloadSize", { directory: chosen });
+  expect(await size).toBeGreaterThan(0);
   await before.close();
 
   const after = await createTestPlatform({ dataDir, settings: { downloadFolder: join(user, "Films") } });

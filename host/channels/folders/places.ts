@@ -71,6 +71,11 @@ export class Places {
     await this.#file.write(this.#grants);
   }
 
+  /** Whether the application made this folder itself. */
+  isForDownloadsOnly(path: string): boolean {
+    return this.#grants.some((grant) => grant.use === "written" && grant.path === path);
+  }
+
   /** A folder that is still there and still granted. */
   async isUsable(uri: string): Promise<boolean> {
     if (!uri.startsWith(prefix)) return false;

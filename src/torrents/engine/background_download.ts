@@ -8,6 +8,7 @@ import type {
   TarvixTorrentPeerStats,
 } from "../../shared/torrent_status.ts";
 import { type DownloadDirectories, finalizeSafDownload, type SafDownloadTarget } from "./complete_copy.ts";
+import { makeDownloadFolder } from "./download_place.ts";
 import { torrentPeerStats } from "./status_models.ts";
 import { toUnsigned } from "./stream_options.ts";
 import { jobsName, torrentCacheDirectory } from "./torrent_cache.ts";
@@ -65,7 +66,7 @@ export async function downloadInBackground(
   const root = await directories.resolveDownloadDirectory(download.downloadDirectory);
   const targets = new Map<number, SafDownloadTarget>();
   const outputDir = directories.isSafStoragePath(root) ? "" : `${root}/${folderName}`;
-  if (outputDir) await platform().files.createFolder(outputDir);
+  if (outputDir) await makeDownloadFolder(outputDir);
   else {
     for (const { index, name } of files) {
       const target = await directories.prepareSafDownloadTarget(root, folderName, name);

@@ -1,5 +1,6 @@
 import { channelNames, platform } from "../../platform/index.ts";
 import { errorText, log } from "../../shared/log.ts";
+import { makeDownloadFolder } from "./download_place.ts";
 
 /** A document in a folder that the user granted, open for writing. */
 export interface SafDownloadTarget {
@@ -44,7 +45,7 @@ export async function prepareCompleteDownloadTarget(
     const resolved = await directories.resolveDownloadDirectory(root);
     if (!directories.isSafStoragePath(resolved)) {
       const folder = `${resolved}/${folderName}`;
-      await platform().files.createFolder(folder);
+      await makeDownloadFolder(folder);
       return { ...none, enabled: true, root: resolved, folder };
     }
     const target = await directories.prepareSafDownloadTarget(resolved, folderName, null);

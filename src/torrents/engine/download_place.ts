@@ -1,4 +1,5 @@
 import { platform } from "../../platform/index.ts";
+import { downloadMark } from "../../shared/managed_folders.ts";
 import { ExplainedError, pick } from "../../ui_kit/index.ts";
 
 /** A download's own folder in a download folder. */
@@ -6,6 +7,22 @@ export interface DownloadPlace {
   /** A path, or the "content://" name of a folder that the user chose. */
   readonly directory: string;
   readonly folderName: string;
+}
+
+/** For a download that needs no permission. What it finds there stays the user's own. */
+export async function makeDownloadFolder(path: string): Promise<void> {
+  const { files } = platform();
+  await files.createFolder(path);
+  if ((await files.list(path)).length > 0) return;
+  // Some drives take no hidden files, but films
+  await files.write(`${path}/${downloadMark}`, "").catch(() => {});
+}
+
+/** Whether a download from before there was a mark stays when all downloads in its chosen folder are cleared. */
+export async function isSparedByClearing(place: DownloadPlace): Promise<boolean> {
+  if (!isChosen(place) || (await stateOfPlace(place)) !== "there") return false;
+  const mark = `${pathOf(place)}/${downloadMark}`;
+  return (await platform().files.status(mark)) === null;
 }
 
 /** "unreachable": the download folder itself is gone, as when its drive is unplugged. Null: it can't be told. */

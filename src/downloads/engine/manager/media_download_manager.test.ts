@@ -113,7 +113,7 @@ test("a download that the application's end interrupted waits, and goes on with 
   expect(service.asked.toSorted()).toEqual(["GET /3.ts", "GET /4.ts", "GET /5.ts"]);
   const { outputUri, downloadDirectory, folderName, downloadedBytes, totalBytes } = current();
   expect(outputUri).toBe(join(downloadDirectory, folderName, "Mi film.mp4"));
-  expect(await readdir(dirname(outputUri!))).toEqual(["Mi film.mp4"]);
+  expect((await readdir(dirname(outputUri!))).sort()).toEqual([".tarvix_download", "Mi film.mp4"]);
   expect(downloadedBytes).toBe(totalBytes);
   await expect(add("/film.m3u8?pass=2")).rejects.toThrow("Este video ya está descargado.");
 });
@@ -219,7 +219,7 @@ test("a film goes into a folder that the user granted, and leaves nothing there 
     const { id, folderName } = await add();
     await completed();
     expect(current()).toMatchObject({ outputUri: expect.stringMatching(/^content:/), outputFileName: "Mi film.mp4" });
-    expect(await readdir(join(granted, folderName))).toEqual(["Mi film.mp4"]);
+    expect((await readdir(join(granted, folderName))).sort()).toEqual([".tarvix_download", "Mi film.mp4"]);
     await manager.removeDownload(id, { deleteFiles: true });
     expect(await readdir(granted)).toEqual([]);
   } finally {

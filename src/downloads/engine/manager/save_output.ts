@@ -2,6 +2,7 @@ import { channelNames, PlatformError, platform } from "../../../platform/index.t
 import { isSafStoragePath, requirePlainDirectory } from "../../../player_kit/settings/download_directory.ts";
 import type { NativeMediaDownloadTask } from "../../../shared/downloads/download_task.ts";
 import { errorText, log } from "../../../shared/log.ts";
+import { makeDownloadFolder } from "../../../torrents/engine/download_place.ts";
 import type { MediaDownloadRecord } from "../records/media_download_record.ts";
 import { UnsupportedMediaSourceException } from "../unsupported_media_source.ts";
 
@@ -91,6 +92,7 @@ function plainPlace({ downloadDirectory, folderName, outputUri }: MediaDownloadR
         const earlier = willSave ? (outputUri ?? "") : `${folder}/${fileName}`;
         return earlier && (await files.status(earlier)) ? earlier : null;
       }
+      await makeDownloadFolder(folder);
       const target = await freePath(`${folder}/${fileName}`);
       await willSave?.(target);
       await saveFileSafely(from, target);

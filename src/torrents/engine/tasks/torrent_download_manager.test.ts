@@ -338,6 +338,14 @@ test("a folder that the user granted takes the files, also of a torrent that lie
   const { index } = files.find(({ isVideo }) => isVideo)!;
   expect(downloadPaths.get(index)).toMatch(/^content:.*film\.mp4$/);
   expect(await manager.validateCompletedTorrentFile(id, index)).toBe(downloadPaths.get(index));
+  const size = () =>
+    device.platform.channel(channelNames.player).invoke("getSafManagedDownloadSize", { directory: downloadDirectory });
+  expect(await size()).toBeGreaterThan(film.length);
+  // As downloads from before there was a mark
+  await rm(join(granted, storageKey, ".tarvix_download"));
+  expect(await size()).toBe(0);
+  await manager.clearTorrentTasks();
+  expect(manager.tasks.peek()).toMatchObject([{ id, state: "completed" }]);
   await manager.removeTorrentTask(id, { deleteFiles: true });
   expect(await readdir(granted)).toEqual([]);
 });

@@ -3,7 +3,14 @@ import { onTorrentDownloadAction } from "../../../platform/index.ts";
 import { errorText, log } from "../../../shared/log.ts";
 import type { TarvixTorrentDownloadStatus, TarvixTorrentMetadata } from "../../../shared/torrent_status.ts";
 import { sanitizeJobName } from "../background_download.ts";
-import { type DownloadPlace, movedPath, presentPlace, stateOfPlace, unreachableFolder } from "../download_place.ts";
+import {
+  type DownloadPlace,
+  isSparedByClearing,
+  movedPath,
+  presentPlace,
+  stateOfPlace,
+  unreachableFolder,
+} from "../download_place.ts";
 import type { NativeTorrentEngine } from "../native_torrent_engine.ts";
 import { magnetIdentity, torrentStorageKey } from "../torrent_sources.ts";
 import { createTask } from "./create_task.ts";
@@ -228,17 +235,23 @@ export class TorrentDownloadManager implements TorrentDownloads {
     await this.#surroundings.forgetMediaMemory(torrentMediaIds(task).filter((mediaId) => !needed.has(mediaId)));
   }
 
-  /** Ends when nothing is written any more. The files stay, and finished tasks whose drive is unplugged. */
+  /**
+   * Ends when nothing is written any more. The files stay, and tasks whose files would then be nobody's: finished ones
+   * on an unplugged drive, and those whose folder isn't going to be cleared.
+   */
   async clearTorrentTasks(): Promise<void> {
     await this.restoreTorrentTasks();
-    const unplugged = new Set<string>();
-    for (const task of this.tasks.peek().filter(({ state }) => state === "completed")) {
-      if ((await stateOfPlace(placeOf(task))) === "unreachable") unplugged.add(task.id);
+    await this.pauseAllTorrentTasks();
+    const kept = new Set<string>();
+    for (const task of this.tasks.peek()) {
+      const place = placeOf(task);
+      const isUnplugged = task.state === "completed" && (await stateOfPlace(place)) === "unreachable";
+      if (isUnplugged || (await isSparedByClearing(place))) kept.add(task.id);
     }
     const runs = [...this.#runs.values()];
     for (const id of this.#runs.keys()) this.#stop(id);
     const sources = this.tasks.peek().map(({ source }) => source);
-    this.#list.clear(unplugged);
+    this.#list.clear(kept);
     await Promise.all(runs.map(endOf));
     await Promise.all(sources.map((source) => this.#removeUnusedCopy(source)));
   }
