@@ -118,6 +118,15 @@ test("a stream with its whole copy and a download share one file", async () => {
   await page.next("TorrentDownloadStatusSignal", ({ id, state }) => id === 1 && state === "complete");
 });
 
+test("a film plays with its subtitles when the folder for its whole copy can't be made", async () => {
+  await write("file", "");
+  const completeDir = join(folder, "file/Film");
+  const url = await page.stream(films.path, { completeDownload: true, completeDir, discoverExternalSubtitles: true });
+  const { path } = await page.next("TorrentSubtitleSignal", ({ state }) => state !== "downloading");
+  expect(await readFile(path, "utf8")).toBe(subtitle);
+  await fetchRange(url, 8_000_000, 8_000_100);
+});
+
 test("a download waits while a film needs the line, and goes on by itself", async () => {
   await seeder.limitSpeed(2_000_000);
   page.startDownload(films.path, [0]);
@@ -312,10 +321,13 @@ test("a switch of engines waits for its buffer", async () => {
   );
 });
 
-test("a stream that somebody else reads outlives its page, until that one has done", async () => {
+test.each<[string, () => unknown]>([
+  ["page", () => page.client.leave()],
+  ["player", () => page.stopStream()],
+])("a stream that somebody else reads outlives its %s, until that one has done", async (_, leave) => {
   const url = await page.stream(films.path);
   const letGo = torrents.hold(url);
-  page.client.leave();
+  await leave();
   page = new TorrentPage(torrents, folder);
   await page.stopStream();
   await fetchRange(url, 8_000_000, 8_000_100);

@@ -49,7 +49,7 @@ export class Jobs {
         });
       case "StopTorrentSignal":
         return this.#inOrder(async () => {
-          await this.#stopStream(page);
+          await this.#leaveStream(page);
           const { sessionId } = request.message;
           const nothing = { progress: 0, streamUrl: "", fileName: "", ...noPeers };
           send("TorrentStatusSignal", { sessionId, state: "stopped", ...nothing });
@@ -80,7 +80,7 @@ export class Jobs {
     this.#session = null;
   }
 
-  /** What a receiver plays goes on without its page. */
+  /** What a receiver plays goes on without its page, until the receiver has done. */
   async #leaveStream(page: number): Promise<void> {
     if (this.#session?.page !== page) return;
     if (this.#readers.has(this.#session.stream.address)) this.#session = { ...this.#session, page: noPage };
