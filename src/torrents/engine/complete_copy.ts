@@ -32,7 +32,7 @@ export interface CompleteDownloadTarget {
   readonly error: unknown;
 }
 
-/** Finds the place for the whole copy of a file that is streamed. */
+/** Finds the place for the whole copy of a file that is streamed, which plays without one too. */
 export async function prepareCompleteDownloadTarget(
   directories: DownloadDirectories,
   folderName: string,
@@ -40,8 +40,9 @@ export async function prepareCompleteDownloadTarget(
 ): Promise<CompleteDownloadTarget> {
   const none = { enabled: false, target: null, root: null, folder: "", error: null };
   if (!wanted.downloadComplete) return none;
-  let root = wanted.downloadDirectory ?? (await directories.publicDownloadDirectory());
+  let root = wanted.downloadDirectory;
   try {
+    root ??= await directories.publicDownloadDirectory();
     const resolved = await directories.resolveDownloadDirectory(root);
     if (!directories.isSafStoragePath(resolved)) {
       const folder = `${resolved}/${folderName}`;

@@ -264,14 +264,17 @@ export class StreamSession {
     await Promise.all(found.map((file) => this.#fetchSubtitle(contents, file)));
   }
 
-  /** The whole copy is watched later, without the torrent. */
+  /** The whole copy is watched later, without the torrent. What plays now needs no copy. */
   async #putBesideCopy(file: TorrentFile, text: Buffer): Promise<void> {
     const { completeDownload, completeDir } = this.#start;
     if (!completeDownload || completeDir === "") return;
     const path = join(completeDir, file.path);
-    await mkdir(dirname(path), { recursive: true });
-    // A download of its own may have been there first
-    await writeFile(path, text, { flag: "wx" }).catch(() => {});
+    try {
+      await mkdir(dirname(path), { recursive: true });
+      await writeFile(path, text, { flag: "wx" });
+    } catch {
+      // A download of its own may have been there first, or there is no such folder
+    }
   }
 
   async #fetchSubtitle(contents: TorrentContents, file: TorrentFile): Promise<void> {
@@ -293,7 +296,7 @@ export class StreamSession {
     report("downloading", 0);
     const kept = await readFile(path).catch(() => null);
     if (kept?.length === file.length) {
-      await this.#putBesideCopy(file, kept).catch(() => {});
+      await this.#putBesideCopy(file, kept);
       return report("available", 1, path);
     }
     const owner = {};
