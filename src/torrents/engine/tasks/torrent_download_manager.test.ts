@@ -2,7 +2,7 @@ import { randomBytes } from "node:crypto";
 import { cp, mkdir, readdir, readFile, realpath, rename, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type Seeded, Seeder } from "../../../../host/core/torrents/testing/seeder.ts";
 import { createHostCore, type NativeCore } from "../../../../host/host_core.ts";
 import { readSettings } from "../../../../host/settings.ts";
@@ -170,12 +170,15 @@ test("a torrent is downloaded whole, is known by any of its sources, and goes wi
   expect(forgotten).toContain(`media:device:${path}`);
 });
 
-test("the copy of a picked .torrent file goes with its task", async () => {
+test("the copy of a picked .torrent file goes with its task, and the user's own file never does", async () => {
   const source = await keepTorrentCopy(await readFile(films.path));
   const { id } = await manager.addTorrentTask({ source });
   await reached(id, completed);
   await manager.removeTorrentTask(id, { deleteFiles: false });
   expect(await device.platform.files.status(source)).toBeNull();
+  const own = await manager.addTorrentTask({ source: films.path, startNow: false });
+  await manager.removeTorrentTask(own.id, { deleteFiles: true });
+  expect(await device.platform.files.status(films.path)).not.toBeNull();
 });
 
 test("a download goes on by itself after a restart, and fetches only what is missing", async () => {
@@ -241,6 +244,7 @@ test("emptying the cache leaves a paused download the pieces that its file share
 
 test("the notice tells what runs, and its button pauses everything until it is resumed", async () => {
   await seeder.limitSpeed(1_000_000);
+  const start = vi.spyOn(engine, "startBackgroundTorrentDownload");
   const { id } = await manager.addTorrentTask({ source: films.magnet, displayName: "Film" });
   await reached(id, ({ downloadedBytes }) => downloadedBytes > 0);
   while (!notices.some(({ speed }) => speed !== "0 B/s")) await later();
@@ -252,6 +256,11 @@ test("the notice tells what runs, and its button pauses everything until it is r
   await pressButton("pauseAll");
   expect(notices.at(-1)).toEqual({ active: 0, completed: 0, speed: "0 B/s", lines: [] });
   expect(manager.tasks.peek()[0]).toMatchObject({ state: "paused", downloadSpeedBytes: 0, errorMessage: null });
+  // One more report was on its way
+  const { onStatus, files } = start.mock.lastCall![0];
+  const late = { sourceUrl: "", generation: 0, state: "downloading", downloadedBytes: 1, totalBytes: 2, path: "" };
+  onStatus(files[0]!.index, late);
+  expect(manager.tasks.peek()[0]!.state).toBe("paused");
   await seeder.limitSpeed(-1);
   await manager.resumeTorrentTask(id);
   await reached(id, completed);
