@@ -1,5 +1,7 @@
+import type { Page } from "playwright-core";
 import { afterEach, expect, test } from "vitest";
 import { inFront, startApp } from "../harness.ts";
+import { magnetOfLandscapes } from "../landscapes_torrent.ts";
 import { connectTo, sendTo, startTelevision, type Television } from "./television.ts";
 
 let television: Television | null = null;
@@ -20,8 +22,7 @@ test.each([
     const volume = () => screen.locator("video").evaluate((video: HTMLVideoElement) => video.volume);
     await page.getByRole("button", { name: "Omitir" }).click();
     await connectTo(page, button, name);
-    await inFront(page).getByRole("button", { name: "Vértice" }).first().click();
-    await sendTo(page, name);
+    await sendTitleTo(page, name);
 
     await expect.poll(async () => (await film()).currentTime).toBeGreaterThan(1);
     await page.reload();
@@ -42,11 +43,12 @@ test.each([
 );
 
 test.each([
-  { protocol: "googleCast", button: "Google Cast" },
-  { protocol: "dlna", button: "Transmitir" },
+  { protocol: "googleCast", button: "Google Cast", film: "a title", send: sendTitleTo },
+  { protocol: "googleCast", button: "Google Cast", film: "a torrent", send: sendTorrentTo },
+  { protocol: "dlna", button: "Transmitir", film: "a title", send: sendTitleTo },
 ])(
-  "a television that speaks $protocol plays on when it is left, and is steered again by who connects to it",
-  async ({ protocol, button }) => {
+  "a television that speaks $protocol plays on with $film when it is left, and is steered again by who connects to it",
+  async ({ protocol, button, send }) => {
     const name = `TV ${process.pid} ${protocol}`;
     const app = await startApp({ settings: { castProtocols: protocol } });
     const { page } = app;
@@ -54,8 +56,7 @@ test.each([
     const { film } = television;
     await page.getByRole("button", { name: "Omitir" }).click();
     await connectTo(page, button, name);
-    await inFront(page).getByRole("button", { name: "Vértice" }).first().click();
-    await sendTo(page, name);
+    await send(page, name);
     await expect.poll(async () => (await film()).currentTime).toBeGreaterThan(1);
 
     await page
@@ -67,6 +68,9 @@ test.each([
     await page.reload();
     const left = (await film()).currentTime;
     await expect.poll(async () => (await film()).currentTime).toBeGreaterThan(left + 2);
+    // It may have had enough in hand for that
+    const address = await television.screen.locator("video").evaluate((video: HTMLVideoElement) => video.currentSrc);
+    expect((await fetch(address, { headers: { range: "bytes=0-99" } })).status).toBe(206);
 
     await connectTo(page, button, name);
     await page.getByRole("button", { name: "Pausar" }).click();
@@ -77,3 +81,17 @@ test.each([
     await app.close();
   },
 );
+
+async function sendTitleTo(page: Page, name: string): Promise<void> {
+  await inFront(page).getByRole("button", { name: "Vértice" }).first().click();
+  await sendTo(page, name);
+}
+
+async function sendTorrentTo(page: Page, name: string): Promise<void> {
+  await page.getByRole("button", { name: "Biblioteca" }).click();
+  await page.getByRole("button", { name: "Abrir contenido" }).click();
+  const dialog = page.getByRole("dialog").last();
+  await dialog.getByRole("textbox").fill(await magnetOfLandscapes());
+  await dialog.getByRole("button", { name: `Enviar a ${name}` }).click();
+  await page.getByRole("button", { name: "Enviar", exact: true }).click();
+}
