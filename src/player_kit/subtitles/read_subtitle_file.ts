@@ -16,13 +16,13 @@ export async function readSubtitleFile(
   { headers, language = null, name = null }: KnownSubtitle = {},
 ): Promise<string | null> {
   const address = webAddress(location);
-  const known = languageOfTrack(language, name) ?? languageOfFileName(address?.pathname ?? location);
+  const path = pathOfFileAddress(location);
+  const known = languageOfTrack(language, name) ?? languageOfFileName(address?.pathname ?? path);
   if (address) {
     const { bytes } = await downloadSubtitle(address.href, Object.fromEntries(headers ?? []));
     return decodeSubtitleBytes(bytes, known);
   }
   const { files } = platform();
-  const path = pathOfFileAddress(location);
   const status = await files.status(path);
   if (status === null) return null;
   if (status.size > largestDownload) throw new Error("The file is too long for a subtitle");

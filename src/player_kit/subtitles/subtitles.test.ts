@@ -5,6 +5,7 @@ import { setPlatform } from "../../platform/index.ts";
 import { createTestPlatform, type TestPlatform } from "../../platform/testing/index.ts";
 import { setLogSink } from "../../shared/log.ts";
 import { decodeSubtitleBytes } from "../../shared/subtitles/decode_subtitle_bytes.ts";
+import { unpackSubtitleFile } from "../../shared/subtitles/files/unpack_subtitles.ts";
 import { parseSubtitles } from "../../shared/subtitles/parse_subtitles.ts";
 import { createSubtitlesSource, subtitleSourcesFromMaps } from "../sources/subtitle_source.ts";
 import { loadSubtitles } from "./load_subtitles.ts";
@@ -85,9 +86,22 @@ test.each<[string, string, string, string?]>([
   ["Chinese from Taiwan", "a741a66e", "你好", "zh-TW"],
   ["other Chinese", "c4e3bac3", "你好", "zh"],
   ["Japanese", "82b182f1", "こん", "ja"],
+  ["Korean", "bec8b3e7", "안녕", "ko"],
+  ["Greek", "c3e5e9e1", "Γεια", "el"],
+  ["Hebrew", "f9ece5ed", "שלום", "he"],
+  ["Thai", "cac7d1cab4d5", "สวัสดี", "th"],
+  ["Polish", "afe6bf", "Żćż", "pl"],
   ["UTF-8, whatever the language", "c3b1", "ñ", "ru"],
 ])("%s is read", (_, bytes, text, language) => {
   expect(decodeSubtitleBytes(Uint8Array.from(Buffer.from(bytes, "hex")), language ?? null)).toBe(text);
+});
+
+test("a title that ends in the name of a language garbles no Spanish text", () => {
+  const text = "¿Qué año es?\nÉl está aquí… ¡Señor!";
+  const bytes = Uint8Array.from(Buffer.from(text.replace("…", "\x85"), "latin1"));
+  const titles = "chino griego ruso.KOREAN japonés polaco árabe hebreo tailandés zh-TW".split(" ");
+  const read = titles.map((title) => unpackSubtitleFile(`Un cuento ${title}.srt`, bytes)[0]?.text);
+  expect(read).toEqual(titles.map(() => text));
 });
 
 const named = (name: string) => createSubtitlesSource({ type: "network", name });

@@ -27,6 +27,10 @@ test.each([
   ["The French Dispatch.srt", null],
   ["Brazil.srt", null],
   ["Film.web.srt", null],
+  ["Subs/Spanish/Season 1/2.srt", "es"],
+  ["/home/ron/Videos/2.srt", null],
+  ["C:\\Users\\Dan\\2.srt", null],
+  ["/srv/ron/Videos/Film/2.srt", null],
 ])("the name of the file %s tells %s", (name, tag) => {
   expect(languageOfFileName(name)).toBe(tag);
 });

@@ -19,6 +19,8 @@ const ownSpeech: Readonly<Record<string, string>> = { es: "ES", fr: "CA", pt: "B
 const longestPhrase = 4;
 /** After the language in the name of a file: what kind of subtitle it is, or its number. */
 const furtherMarks = /^(forced|forzados?|sdh|cc|full|\d{1,2})$/;
+/** Ron, Dan and May are languages too. */
+const folderOfUser = /^(?:[a-z]:)?[\\/](?:home|users)[\\/][^\\/]*/i;
 
 /** A tag or a name as a tag: "es" for "spa", "pt-BR" for "pt_br" and "Português (Brasil)". Null for what is more, or none. */
 export function languageTag(text: string | null): string | null {
@@ -50,11 +52,16 @@ export function splitLabel(
   return { language: exact?.replace(/^[a-z]+/, baseLanguage(first)!) ?? first, rest: without(label, words, own) };
 }
 
-/** By its last words, as the others may belong to a title: "pt-BR" for "Film.2020.pt-BR.forced.srt". */
+/**
+ * By its last words, as the others may belong to a title: "pt-BR" for "Film.2020.pt-BR.forced.srt". Else by those of the two
+ * folders above it.
+ */
 export function languageOfFileName(path: string): string | null {
   const names = path
+    .replace(folderOfUser, "")
     .replace(/\.[^.\\/]*$/, "")
     .split(/[\\/]/)
+    .slice(-3)
     .reverse();
   return names.map(languageAtEnd).find((tag) => tag !== null) ?? null;
 }

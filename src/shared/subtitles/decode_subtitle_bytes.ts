@@ -18,6 +18,11 @@ const encodings: Readonly<Record<string, string>> = {
   "euc-kr": "ko",
   shift_jis: "ja",
 };
+/** Enough to tell Latin letters from others. */
+const lookedCharacters = 64 * 1024;
+const latinEncodings = /^windows-125[0478]$/;
+/** What is read so in no text of another language. */
+const spanishMark = /[¡¿]\p{Lu}/u;
 
 /** UTF-16 or UTF-8, else what is usual for the language, a tag such as "zh-TW"; null when it isn't known. */
 export function decodeSubtitleBytes(bytes: Uint8Array, language: string | null): string {
@@ -27,7 +32,24 @@ export function decodeSubtitleBytes(bytes: Uint8Array, language: string | null):
   const wrong = text.match(/\uFFFD/g)?.length ?? 0;
   // biome-ignore lint/suspicious/noControlCharactersInRegex: ASCII begins with them
   const others = wrong && text.match(/[^\x00-\x7f]/gu)!.length;
-  return wrong <= others * mostWrong ? text : new TextDecoder(usualEncoding(language)).decode(bytes);
+  return wrong <= others * mostWrong ? text : decodeOldText(bytes, usualEncoding(language));
+}
+
+/** What the language was taken from, such as the name of a file, may mean something else. The bytes tell better. */
+function decodeOldText(bytes: Uint8Array, usual: string): string {
+  const western = new TextDecoder("windows-1252").decode(bytes);
+  if (usual === "windows-1252") return western;
+  const text = new TextDecoder(usual).decode(bytes);
+  const isWestern = latinEncodings.test(usual) ? spanishMark.test(western) : mixesScripts(text);
+  return isWestern ? western : text;
+}
+
+/** Accented letters that were read as those of another script stand among plain ones, "aсo" for "año". */
+function mixesScripts(text: string): boolean {
+  const start = text.slice(0, lookedCharacters);
+  const others = start.match(/[^\p{ASCII}\p{P}\p{Z}]/gu) ?? [];
+  const mixed = start.match(/(?<=[a-z])[^\p{ASCII}\p{P}\p{Z}]|[^\p{ASCII}\p{P}\p{Z}](?=[a-z])|\uFFFD/giu) ?? [];
+  return mixed.length > 0 && mixed.length >= others.length / 2;
 }
 
 function usualEncoding(tag: string | null): string {
