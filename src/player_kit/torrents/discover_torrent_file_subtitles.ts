@@ -1,4 +1,4 @@
-import { fileNameOfPath, type TarvixTorrentFile } from "../../shared/torrent_status.ts";
+import type { TarvixTorrentFile } from "../../shared/torrent_status.ts";
 import type { TorrentDownloadTask } from "../../torrents/engine/tasks/torrent_download_task.ts";
 import type { TarvixSubtitlesSource } from "../sources/subtitle_source.ts";
 import { discoverSubtitlesInDirectory } from "../subtitles/discover_subtitles.ts";
@@ -9,5 +9,5 @@ export function discoverTorrentFileSubtitles(
   { name }: Pick<TarvixTorrentFile, "name">,
 ): Promise<readonly TarvixSubtitlesSource[]> {
   const folder = downloadDirectory.startsWith("content://") ? encodeURIComponent(storageKey) : storageKey;
-  return discoverSubtitlesInDirectory(`${downloadDirectory}/${folder}`, fileNameOfPath(name));
+  return discoverSubtitlesInDirectory(`${downloadDirectory}/${folder}`, name);
 }

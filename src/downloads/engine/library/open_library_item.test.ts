@@ -25,7 +25,7 @@ afterEach(async () => {
   await tested.close();
 });
 
-const task = { id: "T", identityKey: "", storageKey: "BTIH_1", downloadDirectory: "/d" };
+const task = { id: "T", identityKey: "", storageKey: "BTIH_1", downloadDirectory: "/d", files: [] };
 const record = {
   ...{ id: "w", state: "completed", outputFileName: null, downloadDirectory: "/d", folderName: "f" },
   ...{ subtitleUris: ["/d/f/a.vtt", "/d/f/b.vtt"], selection: { subtitleLabels: ["English"] } },
@@ -66,13 +66,14 @@ test.each(["path", "address"])(
   async (kind) => {
     const folder = await mkdtemp(join(await realpath(tmpdir()), "lumora-100%20-"));
     await mkdir(join(folder, "BTIH_1/Season 1"), { recursive: true });
-    await mkdir(join(folder, "BTIH_1/Subs"));
-    for (const file of ["Season 1/film.mp4", "Subs/film.srt"]) await writeFile(join(folder, "BTIH_1", file), "1");
+    for (const name of ["Subs", "Season 0"]) await mkdir(join(folder, "BTIH_1", name));
+    const others = ["Subs/film.srt", "Season 0/film.mp4", "Season 0/film.srt"];
+    for (const file of ["Season 1/film.mp4", ...others]) await writeFile(join(folder, "BTIH_1", file), "1");
     const address = await tested.platform.channel(channelNames.folders).invoke("grant", { path: folder, use: "media" });
     const [downloadDirectory, season] = kind === "path" ? [folder, "Season 1"] : [address, "Season%201"];
     const path = `${downloadDirectory}/BTIH_1/${season}/film.mp4`;
     put("torrentDownloads", {
-      tasks: { peek: () => [{ ...task, downloadDirectory }] },
+      tasks: { peek: () => [{ ...task, downloadDirectory, files: [{ index: 0, name: "Season 1/film.mp4" }] }] },
       validateCompletedTorrentFile: async () => path,
     } as unknown as TorrentDownloads);
     const ids = { webDownloadId: null, torrentTaskId: "T", torrentFileIndex: 0 };

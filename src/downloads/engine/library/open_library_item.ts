@@ -77,11 +77,12 @@ async function openTorrentFile({
   if (!path) {
     throw new ExplainedError(pick("El archivo descargado ya no existe.", "The downloaded file no longer exists."));
   }
+  const file = task.files.find((other) => other.index === index) ?? { name: title };
   return sourceOf(path, {
     name: title,
     memoryKey: torrentFileMediaId(index, task),
     aliases: [...torrentMediaAliasIds(index, task), deviceMediaId(path), ...libraryAliasIds(path)],
-    subtitles: kind === "video" ? await discoverTorrentFileSubtitles(task, { name: title }) : [],
+    subtitles: kind === "video" ? await discoverTorrentFileSubtitles(task, file) : [],
   });
 }
 

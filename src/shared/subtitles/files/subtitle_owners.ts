@@ -1,5 +1,5 @@
 import { isVideoFileName } from "../../video_file_name.ts";
-import { fileStem, namedLike } from "./named_like.ts";
+import { fileStem, isOfOtherEpisode, namedLike } from "./named_like.ts";
 import { isSubtitleFileName } from "./subtitle_file_names.ts";
 
 /** By its name, or because there is no other video, a subtitle belongs to this one. "unknown": it may be that of any. */
@@ -7,13 +7,22 @@ export type SubtitleOwner = "video" | "otherVideo" | "unknown";
 
 /** To which video each subtitle among these files belongs. All are named by their paths from one folder. */
 export function ownersOfSubtitles(video: string, names: readonly string[]): ReadonlyMap<string, SubtitleOwner> {
+  const videos = names.filter(isVideoFileName);
   const own = fileStem(video);
-  const others = names.filter((name) => isVideoFileName(name) && fileStem(name) !== own);
+  // Of some only the name is known, without its folders
+  const place = videos.includes(video) ? video : (videos.find((name) => fileStem(name) === own) ?? video);
+  const others = videos.filter((name) => name !== place);
+  const besideOthers = others.filter((name) => !isSample(name));
   const stems = new Set([own, ...others.map(fileStem)]);
-  const foldersOfOthers = new Set(others.filter((name) => !isSample(name)).map((name) => foldersOf(name)[0]));
+  const foldersOfOthers = new Set(besideOthers.map((name) => foldersOf(name)[0]));
+  // The subtitles of a season may lie in a folder of its name elsewhere
+  const namesOfFolders = new Set(besideOthers.flatMap(folderNames));
+  for (const folder of folderNames(place)) namesOfFolders.delete(folder);
   const ownerOf = (name: string): SubtitleOwner => {
+    if (folderNames(name).some((folder) => namesOfFolders.has(folder))) return "otherVideo";
     const named = namedLike(name, stems);
     if (named !== null) return named === own ? "video" : "otherVideo";
+    if (isOfOtherEpisode(name, own)) return "otherVideo";
     return foldersOf(name).some((folder) => foldersOfOthers.has(folder)) ? "unknown" : "video";
   };
   return new Map(names.filter(isSubtitleFileName).map((name) => [name, ownerOf(name)]));
@@ -23,6 +32,10 @@ export function ownersOfSubtitles(video: string, names: readonly string[]): Read
 function foldersOf(name: string): string[] {
   const parts = name.split("/").slice(0, -1);
   return Array.from({ length: parts.length + 1 }, (_, above) => parts.slice(0, parts.length - above).join("/"));
+}
+
+function folderNames(name: string): string[] {
+  return name.toLowerCase().split("/").slice(0, -1);
 }
 
 function isSample(name: string): boolean {

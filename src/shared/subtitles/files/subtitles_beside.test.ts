@@ -32,3 +32,22 @@ test("a subtitle belongs to the video that its name, its folder or its episode t
   const names = [...videos, ...Object.keys(subtitles)];
   expect(Object.fromEntries(ownersOfSubtitles(videos[1]!, names))).toEqual(subtitles);
 });
+
+test.each([
+  [
+    "T/Temporada 2/Capitulo 01.mp4",
+    "T/Temporada 1/Capitulo 01.mp4",
+    "T/Temporada 2/Capitulo 01.srt",
+    "T/Temporada 1/Capitulo 01.srt",
+  ],
+  ["T/Temporada 2/01.mp4", "T/Temporada 1/01.mp4", "T/Subs/Temporada 2/01.es.srt", "T/Subs/Temporada 1/01.es.srt"],
+  ["[T] Yoru - 02 [1080p].mkv", "[T] Yoru - 01 [1080p].mkv", "Subs/Yoru_-_02v2.srt", "Subs/Yoru_-_01.srt"],
+  ["Moon.E02.1080p.mkv", "Moon.E01.1080p.mkv", "Moon 1x02.srt", "Moon.E01.es.srt"],
+  ["Moon [720p][Cap.102].mkv", "Moon [720p][Cap.101].mkv", "Moon.S01E02.srt", "Moon Cap.101.srt"],
+  ["Moon T1E02 720p.mkv", "Moon T1E01 720p.mkv", "Moon.S01E02.srt", "Moon T1E01.srt"],
+  ["moon.s01e02.720p.mkv", "Sample/moon.s01e02-sample.mp4", "Moon.S01E02.srt", "Moon.S01E01.srt"],
+  ["Film.mkv", "Extras/Making of.mkv", "Subs/English - 2.srt", "Extras/English.srt"],
+])("of %s and %s, the first has %s and not %s", (video, other, own, foreign) => {
+  const owners = ownersOfSubtitles(video, [other, video, own, foreign]);
+  expect([...owners.values()]).toEqual(["video", "otherVideo"]);
+});
