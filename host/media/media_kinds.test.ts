@@ -1,6 +1,7 @@
 import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { AV_DISPOSITION_COMMENT, AV_DISPOSITION_DEFAULT, AV_DISPOSITION_HEARING_IMPAIRED } from "node-av/constants";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { frameTimes, pictureSize } from "./testing/decoded.ts";
 import { listen, serveMedia } from "./testing/served_media.ts";
@@ -68,6 +69,14 @@ test("a film whose sound nobody can decode plays in silence and says so", async 
   const { isSilent, file } = await (await converted(host, path)).stream(0);
   expect([isSilent, (await frameTimes(file)).length]).toEqual([true, frames]);
   expect((await frameTimes(file, "audio")).at(-1)).toBeGreaterThan((seconds - 0.2) * 1000);
+});
+
+test("a film's marks tell whom each of its sounds is for", async () => {
+  const marks = [AV_DISPOSITION_DEFAULT, AV_DISPOSITION_HEARING_IMPAIRED, AV_DISPOSITION_COMMENT];
+  const path = await make("marks.mkv", { audio: marks.map((mark) => ({ codec: "aac", language: "eng", mark })) });
+  await using host = await serveMedia();
+  const { media } = await converted(host, path);
+  expect(media.audio.map(({ audience }) => audience)).toEqual([null, "deaf", "commentary"]);
 });
 
 test("the length of a recording that doesn't tell it is found out", async () => {

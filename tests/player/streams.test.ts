@@ -52,7 +52,7 @@ test("a subtitle document shows each line in its own time, and the parts of a li
     `<tt xmlns="http://www.w3.org/ns/ttml"><body><div>
       <p begin="1s" end="3s">One<br/>two</p>
       <p begin="5s" end="9s"><span begin="0s" end="2s">Three</span> <span begin="2s" end="4s">four</span></p>
-    </div></body></tt>`,
+    </div><div begin="9s"><p begin="1s" end="3s">Five</p></div></body></tt>`,
   );
   const manifest = await (await fetch(`${sample}/manifest.mpd`)).text();
   const text = `<AdaptationSet contentType="text" mimeType="application/ttml+xml" lang="en"><Representation id="t" bandwidth="300"><BaseURL>${site}/lines.ttml</BaseURL></Representation></AdaptationSet>`;
@@ -68,17 +68,18 @@ test("a subtitle document shows each line in its own time, and the parts of a li
       [4000, 0],
       [6000, 1],
       [8000, 1],
+      [11000, 1],
     ] as const)
       lines.push((await reading.shownAt(at, count)).lines);
     return lines;
   });
-  expect(shown).toEqual([["One", "two"], [], ["Three"], ["four"]]);
+  expect(shown).toEqual([["One", "two"], [], ["Three"], ["four"], ["Five"]]);
 });
 
 test("a subtitle that is chosen when the whole stream is there still shows", async () => {
   const pieces = 3;
   for (const name of ["video-240/index.m3u8", "audio-es/index.m3u8"]) lists.set(name, await shortened(name, pieces));
-  const cue = "WEBVTT\nX-TIMESTAMP-MAP=LOCAL:00:00:00.000,MPEGTS:0\n\n00:01.000 --> 00:11.000\nHere it is\n";
+  const cue = "WEBVTT\nX-TIMESTAMP-MAP=LOCAL:00:00:00.000,MPEGTS:0\n\n00:01.000 --> 00:11.000\nHere <ruby>it<rp>(</rp><rt>eet</rt><rp>)</rp></ruby> is\n";
   lists.set("line.vtt", cue);
   lists.set("text.m3u8", "#EXTM3U\n#EXT-X-TARGETDURATION:12\n#EXTINF:12,\nline.vtt\n#EXT-X-ENDLIST\n");
   lists.set(

@@ -29,6 +29,11 @@ test.each<[string, () => Buffer | Promise<Buffer>, string[]]>([
   ],
   ["TTML", () => ttml(...lines), ["0-1 ", `1-2 ${hello}`, "2-2.5 ", "2.5-3 A"]],
   [
+    "TTML with times around times",
+    () => ttml(`<tt:div begin="20s" end="24s">${lines[0]}<tt:p begin="3s">B</tt:p></tt:div>`, lines[1]!),
+    ["0-2.5 ", "2.5-3 A", "3-21 ", `21-22 ${hello}`, "22-23 ", "23-24 B"],
+  ],
+  [
     "WebVTT inside MP4",
     () => mp4Of("wvtt", [box("vtte"), payload("<b>a</b>"), box("vtte"), payload("b")]),
     ["0-1 ", "1-2 a", "2-3 ", "3-4 b"],

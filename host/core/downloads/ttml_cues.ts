@@ -2,7 +2,9 @@ import type { TextCue } from "./text_cue.ts";
 
 const partSeconds: Readonly<Record<string, number>> = { h: 3600, m: 60, s: 1, ms: 0.001 };
 
-/** The paragraphs of a TTML document that have times. */
+type Interval = Pick<TextCue, "startMs" | "endMs">;
+
+/** The paragraphs of a TTML document that have times, which count from the beginning of what holds them. */
 export function readTtmlCues(document: string): TextCue[] {
   const ticksPerSecond = Number(/\btickRate="(\d+)"/.exec(document)?.[1] ?? 1);
   const framesPerSecond = Number(/\bframeRate="(\d+)"/.exec(document)?.[1] ?? 30);
@@ -19,17 +21,29 @@ export function readTtmlCues(document: string): TextCue[] {
     const seconds = unit === "t" ? 1 / ticksPerSecond : unit === "f" ? 1 / framesPerSecond : partSeconds[unit!]!;
     return Number(count) * seconds * 1000;
   };
-  return document
-    .split(/<(?:\w+:)?p(?=[\s>])/)
-    .slice(1)
-    .flatMap((paragraph) => {
-      const head = paragraph.slice(0, paragraph.indexOf(">"));
-      const startMs = time(head, "begin");
-      const length = time(head, "dur");
-      const endMs = time(head, "end") ?? (startMs !== null && length !== null ? startMs + length : null);
-      if (startMs === null || endMs === null || endMs <= startMs) return [];
-      const inside = paragraph.slice(head.length + 1).split(/<\/(?:\w+:)?p>/)[0]!;
-      const text = inside.replace(/\s+/g, " ").replace(/<(?:\w+:)?br\b[^<>]*>/g, "\n");
-      return [{ startMs, endMs, text }];
-    });
+  const intervalOf = (head: string, { startMs, endMs }: Interval): Interval => {
+    const begin = startMs + (time(head, "begin") ?? 0);
+    const [end, length] = [time(head, "end"), time(head, "dur")];
+    const ends = [endMs, end === null ? endMs : startMs + end, length === null ? endMs : begin + length];
+    return { startMs: begin, endMs: Math.min(...ends) };
+  };
+  const cues: TextCue[] = [];
+  const around: Interval[] = [{ startMs: 0, endMs: Number.POSITIVE_INFINITY }];
+  for (const piece of document.split(/(?=<\/?(?:\w+:)?(?:body|div|p)[\s/>])/)) {
+    const [tag, closing, name] = /^<(\/?)(?:\w+:)?(body|div|p)(?=[\s/>])/.exec(piece) ?? [];
+    if (!tag) continue;
+    if (closing) {
+      if (name !== "p" && around.length > 1) around.pop();
+      continue;
+    }
+    const head = piece.slice(0, piece.indexOf(">"));
+    const interval = intervalOf(head, around.at(-1)!);
+    if (name !== "p") {
+      if (!head.endsWith("/")) around.push(interval);
+    } else if (interval.endMs > interval.startMs && interval.endMs < Number.POSITIVE_INFINITY) {
+      const text = piece.slice(head.length + 1).replace(/\s+/g, " ");
+      cues.push({ ...interval, text: text.replace(/<(?:\w+:)?br\b[^<>]*>/g, "\n") });
+    }
+  }
+  return cues;
 }

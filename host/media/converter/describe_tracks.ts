@@ -1,7 +1,9 @@
 import {
   AV_DISPOSITION_ATTACHED_PIC,
+  AV_DISPOSITION_COMMENT,
   AV_DISPOSITION_DEFAULT,
   AV_DISPOSITION_FORCED,
+  AV_DISPOSITION_HEARING_IMPAIRED,
   AVCOL_TRC_ARIB_STD_B67,
   AVCOL_TRC_SMPTE2084,
   AVMEDIA_TYPE_AUDIO,
@@ -10,6 +12,7 @@ import {
   type AVMediaType,
 } from "node-av/constants";
 import { avGetCodecName, type CodecParameters, type Stream } from "node-av/lib";
+import type { TrackAudience } from "../../../src/shared/track_audience.ts";
 import type { MediaInfo } from "../media_info.ts";
 import type { MediaInput } from "./media_input.ts";
 
@@ -63,6 +66,7 @@ export function describeMedia(input: MediaInput): MediaInfo {
       channels: stream.codecpar.channels,
       sampleRate: stream.codecpar.sampleRate,
       default: stream.hasDisposition(AV_DISPOSITION_DEFAULT),
+      audience: audienceOf(stream),
     })),
     subtitles: subtitles.map((stream, index) => {
       const codec = subtitleCodec(stream.codecpar);
@@ -74,6 +78,7 @@ export function describeMedia(input: MediaInput): MediaInfo {
         bitmap: pictureSubtitles.has(codec),
         forced: stream.hasDisposition(AV_DISPOSITION_FORCED),
         default: stream.hasDisposition(AV_DISPOSITION_DEFAULT),
+        audience: audienceOf(stream),
       };
     }),
   };
@@ -105,6 +110,11 @@ function containerName(names: string, streams: Stream[]): string {
     return streams.every((stream) => webmCodecs.test(codecOf(stream.codecpar))) ? "webm" : "matroska";
   }
   return names.startsWith("mov") ? "mp4" : (names.split(",")[0] ?? "");
+}
+
+function audienceOf(stream: Stream): TrackAudience | null {
+  if (stream.hasDisposition(AV_DISPOSITION_COMMENT)) return "commentary";
+  return stream.hasDisposition(AV_DISPOSITION_HEARING_IMPAIRED) ? "deaf" : null;
 }
 
 function namesOf(stream: Stream): { language: string | null; label: string | null } {

@@ -95,6 +95,7 @@ function audioTrackOf(moov: Buffer, trak: Box): AudioTrack | null {
     channels: moov.readUInt16BE(entry.start + 16),
     sampleRate: moov.readUInt16BE(entry.start + 24),
     default: true,
+    audience: null,
   };
 }
 

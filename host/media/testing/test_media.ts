@@ -12,6 +12,7 @@ import {
   AV_SAMPLE_FMT_FLTP,
   AV_SAMPLE_FMT_S32,
   type AVCodecID,
+  type AVDisposition,
   AVMEDIA_TYPE_SUBTITLE,
   type FFVideoEncoder,
 } from "node-av/constants";
@@ -36,7 +37,7 @@ export type TestMedia = {
   /** Such as "1920x1080"; small when left out. */
   size?: string;
   video: { codec: "libx264" | "libx265"; options?: Record<string, string | number> };
-  audio: { codec: "aac" | "ac3" | "dca"; language: string }[];
+  audio: { codec: "aac" | "ac3" | "dca"; language: string; mark?: AVDisposition }[];
   /** As long as the picture when left out. */
   soundSeconds?: number;
   /** How often the film of so many seconds comes after itself; once when left out. */
@@ -51,7 +52,13 @@ export type TestMedia = {
   format?: Record<string, string | number>;
 };
 
-type Track = { parameters: CodecParameters; timeBase: Rational; packets: Packet[]; language?: string };
+type Track = {
+  parameters: CodecParameters;
+  timeBase: Rational;
+  packets: Packet[];
+  language?: string;
+  mark?: AVDisposition;
+};
 
 export const framesASecond = 25;
 const quarterTurn = Buffer.from(new Int32Array([0, 65536, 0, -65536, 0, 0, 0, 0, 1 << 30]).buffer);
@@ -73,9 +80,13 @@ export async function makeTestMedia(media: TestMedia): Promise<string> {
     ),
   ];
   if (media.turned) tracks[0]!.parameters.addCodedSideData(AV_PKT_DATA_DISPLAYMATRIX, quarterTurn);
-  for (const [index, { codec, language }] of media.audio.entries()) {
+  for (const [index, { codec, language, mark }] of media.audio.entries()) {
     const sound = `sine=f=${440 * (index + 1)}:r=48000:d=${media.soundSeconds ?? media.seconds}`;
-    tracks.push({ ...(await encodeTrack(sound, codec, codec === "dca" ? { strict: -2, b: 512_000 } : {})), language });
+    tracks.push({
+      ...(await encodeTrack(sound, codec, codec === "dca" ? { strict: -2, b: 512_000 } : {})),
+      language,
+      mark,
+    });
   }
   const starts = Array.from({ length: Math.floor(media.seconds / 2) }, (_, index) => index * 2000 + 500);
   if (media.texts) {
@@ -207,12 +218,13 @@ function pgsPicture(shows: boolean): Buffer {
 async function write({ path, seconds, repeats = 1, format = {} }: TestMedia, tracks: Track[]): Promise<void> {
   const output = new FormatContext();
   FFmpegError.throwIfError(output.allocOutputContext2(null, null, path), path);
-  for (const { parameters, timeBase, language } of tracks) {
+  for (const { parameters, timeBase, language, mark } of tracks) {
     const stream = output.newStream();
     FFmpegError.throwIfError(parameters.copy(stream.codecpar), "parameters");
     stream.codecpar.codecTag = 0;
     stream.timeBase = timeBase;
     if (language !== undefined) stream.metadata = Dictionary.fromObject({ language });
+    if (mark !== undefined) stream.setDisposition(mark);
   }
   // Playlists open their files themselves
   if (!path.endsWith(".m3u8")) FFmpegError.throwIfError(await output.openOutput(), path);

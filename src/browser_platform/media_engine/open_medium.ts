@@ -12,6 +12,7 @@ import { playableCodecs, playsCodec } from "./playable_codecs.ts";
 import type { OnBroken, Presentation } from "./presentation.ts";
 import { cuesOfFile } from "./subtitles/cues_of_file.ts";
 import { SupplyWatch } from "./supply_watch.ts";
+import { labelOfTrack } from "./track_label.ts";
 
 export type OpenMediumOptions = {
   service: MediaServiceClient;
@@ -151,8 +152,9 @@ export class OpenMedium {
     await this.#inspection;
     if (!this.#info) return this.#presentation?.stream?.audioTracks() ?? [];
     const chosen = this.#chosenAudio();
-    return this.#info.audio.map(({ index, label, language }) => {
-      return { index, label, language, selected: index === chosen };
+    return this.#info.audio.map((track) => {
+      const { index, language } = track;
+      return { index, label: labelOfTrack(track), language, selected: index === chosen };
     });
   }
 
@@ -180,8 +182,9 @@ export class OpenMedium {
   async subtitleTracks(): Promise<SubtitleChoice[]> {
     await this.#inspection;
     if (!this.#info) return this.#presentation?.stream?.subtitleTracks() ?? [];
-    return this.#info.subtitles.map(({ index, label, language, codec, mimeType, bitmap, forced }) => {
-      return { index, label, language, codec, mimeType, bitmap, forced };
+    return this.#info.subtitles.map((track) => {
+      const { index, language, codec, mimeType, bitmap, forced } = track;
+      return { index, label: labelOfTrack(track), language, codec, mimeType, bitmap, forced };
     });
   }
 

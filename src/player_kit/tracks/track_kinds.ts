@@ -1,16 +1,11 @@
 import { isSubtitleFileName, withoutSubtitleExtension } from "../../shared/subtitles/files/subtitle_file_names.ts";
+import { audienceMarks } from "../../shared/track_audience.ts";
 import { isMarkedForced } from "./track_labels.ts";
 
 /** Whom a sound or subtitle is for: everybody, those who miss a few foreign words, the deaf, or those who know the film. */
 export type TrackKind = "normal" | "forced" | "deaf" | "commentary";
 
-const word = (words: string) => new RegExp(`(?<![\\p{L}\\p{N}])(?:${words})(?![\\p{L}\\p{N}])`, "iu");
-const forTheDeaf = word(
-  "sdh|cc|hi|hoh|closed captions?|hearing impaired|(?:para )?sordos|malentendants|hörgeschädigte",
-);
-const commentary = word(
-  "comment(?:ary|aries|aires?)|comentarios?|kommentar|audio ?descri(?:ption|pción|ção)|descripti(?:on|ve)|descripción",
-);
+const { deaf: forTheDeaf, commentary } = audienceMarks;
 
 /** The label may be the name of a file, which tells it at its end. */
 export function kindOfTrack(label: string, forced = false): TrackKind {

@@ -2,9 +2,11 @@ import { normaliseLanguage, type TrackLanguage } from "./languages.ts";
 
 /** Also "Forcé", after which no word boundary is seen. */
 const forced = /(?<![\p{L}\p{N}])(?:forced|forzado|forzados|forzada|forzadas|forc[eé])(?!\p{L})/iu;
+/** Of films in another language that is spoken all the same: what is written in the picture, and what is sung. */
+const signsAndSongs = /(?<!\p{L})(?:signs? ?(?:&|and|\/|\+) ?songs?|songs? ?(?:&|and|\/|\+) ?signs?)(?!\p{L})/iu;
 
 export function isMarkedForced(label: string | null): boolean {
-  return forced.test(label ?? "");
+  return forced.test(label ?? "") || signsAndSongs.test(label ?? "");
 }
 
 /** What else a label says. */

@@ -95,6 +95,13 @@ test.each<[string, KnownTrack[], KnownTrack, number]>([
   ["the one for the deaf, where it is the only one", film.slice(3, 5), other[4]!, 1],
   ["never a commentary after a normal one", film.slice(3, 4), other[4]!, -1],
   ["a name in other letters", other, { label: "надписи", language: "ru", index: 5 }, 6],
+  [
+    "never signs and songs after all lines",
+    [{ label: "Signs & Songs", language: "en" }],
+    { label: "Full", language: "en" },
+    -1,
+  ],
+  ["the other code of Norwegian", [{ language: "nob" }], { language: "nor" }, 0],
   ["never another language", other, { label: "Director's commentary", language: "fr", index: 3 }, -1],
   ["a name without a language", other, { label: "director's COMMENTARY " }, 3],
 ])("a track is found again by %s: %#", (_, tracks, wanted, place) => {
@@ -142,6 +149,7 @@ test.each([
   ["Show.S01E02.es.srt", null, "Spanish · Show.S01E02.es.srt"],
   ["Subtitle 3 - [Portuguese (Brazil)]", "pt-BR", "Portuguese (Brazil)"],
   ["Signs", null, "Signs"],
+  ["Signs & Songs", "eng", "English · Signs & Songs (forced)"],
 ])("the subtitle %s (%s) is listed as %s", (label, language, listed) => {
   expect(subtitleTrackLabel({ label, language, forced: false })).toBe(listed);
 });

@@ -4,7 +4,7 @@ const usualLanguages = new Set(
    sk sl sq sr sv ta te th tr uk ur vi yue zh`.split(/\s+/),
 );
 /** With a name of their own, such as "Brazilian Portuguese". */
-const speeches = "en-GB en-US es-419 es-ES es-MX fr-CA nl-BE pt-BR pt-PT zh-Hans zh-Hant";
+const speeches = "en-CA en-GB en-US es-419 es-ES es-MX fr-CA nl-BE pt-BR pt-PT zh-Hans zh-Hant";
 const regions = "419 AR AU BE BR CA CH CL CN CO ES FR GB HK MX PE PT SG TW US";
 
 /** What no standard knows, but the names of tracks and files are full of. */
@@ -15,7 +15,7 @@ const otherWords: Readonly<Record<string, string>> = {
   "en-GB": "british",
   "pt-BR": "pob, ptbr, brazilian, brasileiro",
   fr: "vf",
-  "fr-CA": "vfq, quebec, quebecois, quebecoise",
+  "fr-CA": "vfq, quebec, quebecois, quebecoise, canadian, canadiense, canadien, canadienne",
   "fr-FR": "vff, truefrench",
   ja: "jap, jp",
   zh: "mandarin",

@@ -76,12 +76,26 @@ function languageAtEnd(name: string): string | null {
   const isJoined = before && /^[-_]$/.test(name.slice(before.end, last.start));
   const code = tagOfUsualCode(last.text);
   const both = before && (isJoined || !code) ? tagOfUsualCode(`${before.text}-${last.text}`) : null;
-  if (both ?? code) return both ?? code;
   const named = findTags(words, tagOfWords).reverse();
+  if (both ?? code)
+    return (
+      both ??
+      withSpeechBefore(
+        code!,
+        named.find(({ to }) => to === words.length - 1),
+      )
+    );
   let from = words.length;
   for (const found of named) if (found.to === from) from = found.from;
-  const isLanguage = named.some((found) => found.from >= from && !/^und-([A-Z]{2}|\d+)$/.test(found.tag));
+  const isLanguage = named.some((found) => found.from >= from && !isCountry(found.tag));
   return isLanguage ? splitLabel(name.slice(words[from]!.start, last.end)).language : null;
+}
+
+/** "pt-BR" for "pt" after "Brazilian". A mere country may be the end of a title. */
+function withSpeechBefore(code: string, before: NamedTag | undefined): string {
+  const tag = before?.tag.replace("und", code) ?? code;
+  const isSpeech = isOpen(code) && !isOpen(tag) && !isCountry(before!.tag) && isSameLanguage(tag, code);
+  return isSpeech ? tag : code;
 }
 
 /** As tags are written, if it is one. */
@@ -90,9 +104,10 @@ function asCode(text: string): string {
   return /^[a-z]{2,3}(-[a-z0-9]{2,8})*$/i.test(code) ? code : "";
 }
 
-/** "es" for "es-419". */
+/** "es" for "es-419". Norwegian has a code of its own for the way in which nearly all of it is written. */
 export function baseLanguage(tag: string): string {
-  return new Intl.Locale(tag).language;
+  const { language } = new Intl.Locale(tag);
+  return language === "nb" ? "no" : language;
 }
 
 export function isSameLanguage(a: string, b: string): boolean {
@@ -118,6 +133,10 @@ function speechOf(tag: string): string | null {
 /** Without a country or a script. */
 export function isOpen(tag: string): boolean {
   return !tag.includes("-");
+}
+
+function isCountry(tag: string): boolean {
+  return /^und-([A-Z]{2}|\d+)$/.test(tag);
 }
 
 /** A country or a script, whatever the language. */

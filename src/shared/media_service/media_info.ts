@@ -1,3 +1,5 @@
+import type { TrackAudience } from "../track_audience.ts";
+
 export type VideoTrack = {
   /** Position among the tracks of its kind. */
   index: number;
@@ -21,6 +23,8 @@ export type AudioTrack = {
   channels: number;
   sampleRate: number;
   default: boolean;
+  /** Null: everybody, or the file doesn't tell. */
+  audience: TrackAudience | null;
 };
 
 export type SubtitleTrack = {
@@ -35,6 +39,8 @@ export type SubtitleTrack = {
   bitmap: boolean;
   forced: boolean;
   default: boolean;
+  /** As of a sound. */
+  audience: TrackAudience | null;
 };
 
 export type MediaInfo = {

@@ -4,10 +4,12 @@ import { decodeHTML } from "entities/decode";
 const codes = /\{\\[^{}]*\}|<\d[\d:.]*>/g;
 /** How a word is read, which stands above it in print. Its end may be left out at that of the word. */
 const readings = /<rt(?:[.\s][^<>]*)?>.*?(?:<\/rt>|(?=<\/ruby>)|$)/gi;
+/** The brackets around a reading, for players that can't show it above its word. */
+const brackets = /<rp(?:[.\s][^<>]*)?>[^<\n]*(?:<\/rp>)?/gi;
 
 /** Of one line. */
 export function withoutCueCodes(text: string): string {
-  return text.replace(codes, "").replace(readings, "");
+  return text.replace(codes, "").replace(brackets, "").replace(readings, "");
 }
 
 /** To be called once the marks have been read: what is decoded may look like one. */

@@ -19,7 +19,7 @@ test("lines that are made to break the player are shown like others", () => {
 test.each([
   ["{\\an8}Up <00:00:41.500>there", ["Up there"]],
   ["&lt;i&gt; isn&#39;t a tag&lrm; &eacute; AT&T", ["<i> isn't a tag\u200e é AT&T"]],
-  ["<ruby>千<rt>せん</rt>と<rt><i>と</i></ruby>の神隠し", ["", "千と", "の神隠し"]],
+  ["<ruby>千<rp>(</rp><rt>せん</rt><rp>)</rp>と<rp>(<rt><i>と</i></ruby>の神隠し", ["", "千と", "の神隠し"]],
   ["{sic} a < 3", ["{sic} a < 3"]],
 ])("%s is read as it is meant", (line, expected) => {
   expect(subtitleMarkup(line)).toEqual(expected);

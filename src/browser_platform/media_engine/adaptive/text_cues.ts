@@ -75,6 +75,8 @@ function timesIn({ nestedCues }: shaka.text.Cue): number[] {
 
 /** As it is at that time, in seconds. */
 function textOf(cue: shaka.text.Cue, time: number): string {
+  // How a word is read, which would stand above it
+  if (cue.rubyTag === "rt" || cue.rubyTag === "rp") return "";
   if (cue.startTime > time || cue.endTime <= time) return "";
   if (cue.lineBreak) return "\n";
   let text = cue.payload + cue.nestedCues.map((part) => textOf(part, time)).join("");
