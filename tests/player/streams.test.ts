@@ -79,7 +79,8 @@ test("a subtitle document shows each line in its own time, and the parts of a li
 test("a subtitle that is chosen when the whole stream is there still shows", async () => {
   const pieces = 3;
   for (const name of ["video-240/index.m3u8", "audio-es/index.m3u8"]) lists.set(name, await shortened(name, pieces));
-  const cue = "WEBVTT\nX-TIMESTAMP-MAP=LOCAL:00:00:00.000,MPEGTS:0\n\n00:01.000 --> 00:11.000\nHere <ruby>it<rp>(</rp><rt>eet</rt><rp>)</rp></ruby> is\n";
+  const cue =
+    "WEBVTT\nX-TIMESTAMP-MAP=LOCAL:00:00:00.000,MPEGTS:0\n\n00:01.000 --> 00:11.000\nHere <ruby>it<rp>(</rp><rt>eet</rt><rp>)</rp></ruby> is\n";
   lists.set("line.vtt", cue);
   lists.set("text.m3u8", "#EXTM3U\n#EXT-X-TARGETDURATION:12\n#EXTINF:12,\nline.vtt\n#EXT-X-ENDLIST\n");
   lists.set(
