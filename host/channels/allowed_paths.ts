@@ -38,7 +38,7 @@ export function partsOfOutsideName(name: string, system = process.platform): str
       .split(/[/\\]/)
       // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what has to go
       .map((part) => part.replace(/[\u0000-\u001f\u007f<>:"|?*]/g, "").trim())
-      .map((part) => (system === "win32" ? withoutDeviceName(part.replace(/[. ]+$/, "")) : part))
+      .map((part) => (system === "win32" ? withoutDeviceName(part.replace(/(?<![. ])[. ]+$/, "")) : part))
       .filter((part) => part !== "" && !/^\.+$/.test(part))
   );
 }

@@ -169,5 +169,5 @@ export function createEngine(options: EngineOptions): Engine {
 
 /** They may hold what only the site and the viewer should know. */
 function withoutQueries(text: string): string {
-  return text.replace(/(https?:\/\/[^\s?"'`]+)\?[^\s"'`)]*/gi, "$1");
+  return text.replace(/(https?:\/\/[^\s?"'`]+)(?:\?[^\s"'`)]*)?/gi, "$1");
 }

@@ -10,7 +10,9 @@ const { deaf: forTheDeaf, commentary } = audienceMarks;
 /** The label may be the name of a file, which tells it at its end. */
 export function kindOfTrack(label: string, forced = false): TrackKind {
   const isFile = isSubtitleFileName(label);
-  const text = isFile ? (/[^\s._-]+[\s._-]+[^\s._-]+$/.exec(withoutSubtitleExtension(label))?.[0] ?? "") : label;
+  const text = isFile
+    ? (/(?<![^\s._-])[^\s._-]+[\s._-]+[^\s._-]+$/.exec(withoutSubtitleExtension(label))?.[0] ?? "")
+    : label;
   if (forced || isMarkedForced(text)) return "forced";
   return commentary.test(text) ? "commentary" : forTheDeaf.test(text) ? "deaf" : "normal";
 }

@@ -68,7 +68,7 @@ export function seriesItemFromDetailsUrl(episode: ItemBox): ItemBox | null {
 
   const ownTitle = episode.title
     .replace(/^\((?:LAT|SUB)\)\s*/i, "")
-    .replace(/(?<!\s)\s*(?:[-–—]\s*)?(?:cap[ií]tulo|episodio)\s*\d+.*$/i, "")
+    .replace(/(?<!\s)\s*(?:[-–—]\s*)?(?:cap[ií]tulo|episodio)\s*\d.*/is, "")
     .trim();
   const title = extraTextOf(episode, "seriesTitle") ?? ownTitle;
   const dataExtra = new Map(episode.dataExtra).set("detailsUrl", address).set("isChapter", "false");

@@ -26,6 +26,7 @@ const otherWords: Readonly<Record<string, string>> = {
 /** Nothing known, many, none, and what marks subtitles for the deaf. */
 const noLanguages = ["und", "mul", "zxx", "sdh"];
 const englishNames = new Intl.DisplayNames("en", { type: "language", fallback: "none" });
+const longestName = 256;
 let phrases: ReadonlyMap<string, string> | null = null;
 
 /** Of words in their plain form; "und-BR" where they name a country or a script alone. Null for any others. */
@@ -56,9 +57,13 @@ export function tagOfUsualCode(code: string): string | null {
   return tag && usualLanguages.has(new Intl.Locale(tag).language) ? tag : null;
 }
 
-/** In lower case, and Latin letters without their accents. */
+/** In lower case, and Latin letters without their accents. Of a text that is longer than any name, its beginning. */
 export function plainWords(text: string): string {
-  const letters = text.normalize("NFD").replace(/(?<=[a-z]\p{M}*)\p{M}/giu, "");
+  // A letter with thousands of accents takes minutes to normalise
+  const letters = text
+    .slice(0, longestName)
+    .normalize("NFD")
+    .replace(/(?<=[a-z])\p{M}+/giu, "");
   return letters.normalize("NFC").toLowerCase();
 }
 

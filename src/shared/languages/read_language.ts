@@ -179,6 +179,6 @@ function without(label: string, words: readonly Word[], named: readonly NamedTag
     at = words[to - 1]!.end;
   }
   rest = `${rest}${label.slice(at)}`.replace(/[([（［]\s*[)\]）］]/g, " ").replace(/\s+/g, " ");
-  rest = rest.replace(/^[\s\-–—·:,/|)\]）］]+|[\s\-–—·:,/|([（［]+$/g, "");
+  rest = rest.replace(/^[\s\-–—·:,/|)\]）］]+/, "").replace(/(?<![\s\-–—·:,/|([（［])[\s\-–—·:,/|([（［]+$/, "");
   return /^[([]([^()[\]]*)[)\]]$/.exec(rest)?.[1] ?? rest;
 }

@@ -2,8 +2,8 @@ import { decodeHTML } from "entities/decode";
 
 /** What is meant for other players: a place such as {\an8}, or the time of a word, <00:00:41.500>. */
 const codes = /\{\\[^{}]*\}|<\d[\d:.]*>/g;
-/** How a word is read, which stands above it in print. Its end may be left out at that of the word. */
-const readings = /<rt(?:[.\s][^<>]*)?>.*?(?:<\/rt>|(?=<\/ruby>)|$)/gi;
+/** How a word is read, which stands above it in print. Its end may be left out at that of the word or the line. */
+const readings = /<rt(?:[.\s][^<>]*)?>[^\n]*?(?:<\/rt>|(?=<\/ruby>|\n)|$)/gi;
 /** The brackets around a reading, for players that can't show it above its word. */
 const brackets = /<rp(?:[.\s][^<>]*)?>[^<\n]*(?:<\/rp>)?/gi;
 
