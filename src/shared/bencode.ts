@@ -9,6 +9,7 @@ class TorrentFileParser {
   readonly #mostValues: number;
   #at = 0;
   #values = 0;
+  #longestName = 0;
 
   constructor(bytes: Uint8Array, mostValues = Number.POSITIVE_INFINITY) {
     this.#bytes = bytes;
@@ -16,9 +17,9 @@ class TorrentFileParser {
   }
 
   /** Stops as soon as there are more than the most. */
-  countValues(): number {
+  measure(): BencodedSizes {
     this.#skipValue(0);
-    return this.#values;
+    return { values: this.#values, longestName: this.#longestName };
   }
 
   findInfoSpan(): [start: number, end: number] | null {
@@ -33,13 +34,15 @@ class TorrentFileParser {
     return null;
   }
 
-  #skipValue(depth: number): void {
+  #skipValue(depth: number, key?: Uint8Array): void {
     const marker = this.#bytes[this.#at];
     if (marker === undefined) throw new SyntaxError("Truncated bencode value.");
     if (depth > deepest) throw new SyntaxError("Bencode values are nested too deeply.");
     if (++this.#values > this.#mostValues) return;
     if (marker >= digit0 && marker <= digit9) {
-      this.#readString();
+      const { length } = this.#readString();
+      const isName = key && length > this.#longestName && /^name(\.utf-8)?$/.test(new TextDecoder().decode(key));
+      if (isName) this.#longestName = length;
     } else if (marker === integer) {
       const last = this.#bytes.indexOf(end, this.#at + 1);
       if (last < 0) throw new SyntaxError("Truncated bencode integer.");
@@ -51,8 +54,7 @@ class TorrentFileParser {
         if (this.#at >= this.#bytes.length) {
           throw new SyntaxError(`Truncated bencode ${marker === list ? "list" : "dictionary"}.`);
         }
-        if (marker === dictionary) this.#readString();
-        this.#skipValue(depth + 1);
+        this.#skipValue(depth + 1, marker === dictionary ? this.#readString() : undefined);
       }
       this.#at++;
     } else throw new SyntaxError("Unknown bencode marker.");
@@ -84,9 +86,16 @@ export function findInfoSpan(bytes: Uint8Array): [start: number, end: number] | 
   }
 }
 
-/** Names of values don't count. Fails when these bytes are no such values; of more than `most` it only tells that. */
-export function countBencodedValues(bytes: Uint8Array, most: number): number {
-  return new TorrentFileParser(bytes, most).countValues();
+interface BencodedSizes {
+  /** Their keys don't count. */
+  readonly values: number;
+  /** Of those that name a torrent, in bytes. */
+  readonly longestName: number;
+}
+
+/** Fails when these bytes are no such values; of more than `mostValues` it only tells that. */
+export function measureBencoded(bytes: Uint8Array, mostValues: number): BencodedSizes {
+  return new TorrentFileParser(bytes, mostValues).measure();
 }
 
 export function isTorrentFileBytes(bytes: Uint8Array): boolean {

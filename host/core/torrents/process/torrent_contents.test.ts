@@ -4,6 +4,8 @@ import { parseTorrentBytes } from "./torrent_bytes.ts";
 import { readContents } from "./torrent_contents.ts";
 
 const hash = "a".repeat(40);
+const aFile = "d6:lengthi1e4:pathl1:aee";
+const longName = `4:name120000:${"a".repeat(120_000)}`;
 
 function torrent(paths: readonly string[], more: Partial<ParsedTorrent> = {}): ParsedTorrent {
   const files = paths.map((path, index) => ({ path, length: 10, offset: index * 10 }));
@@ -71,7 +73,15 @@ test.each([
   expect(() => readContents(torrent(["a"], more))).toThrow("The torrent is damaged.");
 });
 
-test("a torrent file of millions of values is refused before the library takes it in", async () => {
-  const bytes = Buffer.from(`d4:infod4:name1:a5:filesl${"0:".repeat(1_000_000)}eee`);
-  await expect(parseTorrentBytes(bytes)).rejects.toThrow("The torrent has too many files.");
+test.each([
+  ["millions of values", `5:filesl${"0:".repeat(1_000_000)}e4:name1:a`, "The torrent has too many files."],
+  ["a long name for many files", `5:filesl${aFile.repeat(4000)}e${longName}`, "The torrent is damaged."],
+])("a torrent file of %s is refused before the library takes it in", async (_, info, message) => {
+  await expect(parseTorrentBytes(Buffer.from(`d4:infod${info}ee`))).rejects.toThrow(message);
+});
+
+test("a long name alone is shortened", async () => {
+  const pieces = `12:piece lengthi16384e6:pieces20:${"a".repeat(20)}`;
+  const parsed = await parseTorrentBytes(Buffer.from(`d4:infod5:filesl${aFile}e${longName}${pieces}ee`));
+  expect(readContents(parsed).files[0]!.path).toBe(`${"a".repeat(200)}/a`);
 });

@@ -53,8 +53,12 @@ export function readContents(torrent: ParsedTorrent): TorrentContents {
   ) {
     throw new Error("The torrent is damaged.");
   }
-  const parts = files.map(({ path }) => cleanParts(path));
-  if (!parts.every(canBePath)) throw new Error("The torrent is damaged.");
+  const parts = files.map(({ path }) => {
+    const clean = cleanParts(path);
+    // At the first one: each may be as long as all others together
+    if (!canBePath(clean)) throw new Error("The torrent is damaged.");
+    return clean;
+  });
   const paths = distinctPaths(parts);
   const attributes = torrent.info?.files ?? [];
   return {
