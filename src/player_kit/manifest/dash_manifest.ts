@@ -15,14 +15,15 @@ export function parseDashManifest(text: string, address: string): ManifestData {
   const videoTracks: ManifestVideoTrack[] = [];
   const audioTracks: ManifestAudioTrack[] = [];
   const subtitles: ManifestSubtitle[] = [];
+  let triedTexts = 0;
   try {
     for (const set of mainPeriod(readDash(text, address).periods)?.sets ?? []) {
       const { kind, language, name = language } = set;
       if (kind === "video") for (const each of set.representations) add(videoTracks, videoTrackOf(each));
       else if (kind === "audio") add(audioTracks, { index: audioTracks.length, label: name, language });
-      else if (kind === "text" && subtitles.length < mostTracks) {
+      else if (kind === "text" && triedTexts++ < mostTracks) {
         const subtitle = subtitleOf(set);
-        if (subtitle) add(subtitles, subtitle);
+        if (subtitle) subtitles.push(subtitle);
       }
     }
   } catch (error) {

@@ -55,7 +55,8 @@ export interface DashManifest {
   readonly periods: readonly DashPeriod[];
 }
 
-const longestType = 200;
+/** One that stands for thousands of qualities is read for each of them. */
+const longestValue = 200;
 const longestNumber = 32;
 
 /** Fails with a `SyntaxError` when the text is no DASH manifest. */
@@ -107,7 +108,7 @@ function setOf(
   const setKind = dashTrackKind(contentType, mimeType, codecs);
   const inside = childrenOf(set, "Representation");
   const representations = (inside.length > 0 ? inside : [set]).map((element): DashRepresentation => {
-    const about = (name: string) => element.attributes[name] ?? set.attributes[name] ?? null;
+    const about = (name: string) => (element.attributes[name] ?? set.attributes[name])?.slice(0, longestValue) ?? null;
     const numbers = [about("bandwidth"), about("width"), about("height")] as const;
     const [bandwidth, width, height] = numbers.map(integerOf) as [number | null, number | null, number | null];
     return {
@@ -164,7 +165,7 @@ function isDrmMarker({ attributes }: XmlElement): boolean {
 /** By what is said about a track: its content type, its MIME type and its codecs. */
 export function dashTrackKind(...about: readonly (string | null | undefined)[]): DashTrackKind {
   const text = about
-    .map((part) => (part ?? "").slice(0, longestType))
+    .map((part) => (part ?? "").slice(0, longestValue))
     .join(" ")
     .toLowerCase();
   // Small pictures for the time line are neither sound nor text
