@@ -1,9 +1,11 @@
 import createPropertyList from "bplist-creator";
 import { zipSync } from "fflate";
 import { readPropertyList } from "../host/cast/airplay/property_list.ts";
+import { partsOfOutsideName } from "../host/channels/allowed_paths.ts";
 import { manifestForReceiver } from "../host/core/cast_gateway/dash/manifest.ts";
 import { masterForReceiver } from "../host/core/cast_gateway/hls/master_playlist.ts";
 import { mediaForReceiver } from "../host/core/cast_gateway/hls/media_playlist.ts";
+import { withoutQueries } from "../host/core/engine/engine.ts";
 import { ratingOnPage } from "../host/core/titles/page_rating.ts";
 import { parseTorrentBytes } from "../host/core/torrents/process/torrent_bytes.ts";
 import { readContents } from "../host/core/torrents/process/torrent_contents.ts";
@@ -12,6 +14,7 @@ import { playlistForConverter } from "../host/media/relay/playlist_parts.ts";
 import { readRendererDescription } from "../src/cast/dlna/renderer_description.ts";
 import { parseDashManifest } from "../src/player_kit/manifest/dash_manifest.ts";
 import { largestManifest } from "../src/player_kit/manifest/download_manifest.ts";
+import { closestTrack } from "../src/player_kit/tracks/closest_track.ts";
 import { findInfoSpan } from "../src/shared/bencode.ts";
 import { dashBaseUrl, readDash } from "../src/shared/dash/read_dash.ts";
 import { readHls } from "../src/shared/hls/read_hls.ts";
@@ -31,6 +34,8 @@ const runs = 5;
 const mostLooks = 3;
 /** Shorter times say more of the machine than of the reader. */
 const leastMs = 20;
+/** Only what grows too fast takes so long, and there is no need to see it again and again. */
+const plentyMs = 1000;
 const firstLength = 4096;
 /** Longer ones leave the processor's cache, which takes time of its own. */
 const longestText = 1024 * 1024;
@@ -74,6 +79,21 @@ const dashTexts = {
   "many sets and many attributes": (length: number) =>
     dash(
       `<SegmentTemplate media="a" duration="9" ${numbered((number) => `a${number}="" `, length / 2)}/>${fill(dashSet, length / 2)}`,
+    ),
+  ...Object.fromEntries(
+    ["codecs", "frameRate"].map((name) => [
+      `many qualities and long ${name}`,
+      (length: number) =>
+        dash(
+          `<AdaptationSet contentType="video" ${name}="${fill("1", length / 2)}">${fill("<Representation/>", length / 2)}</AdaptationSet>`,
+        ),
+    ]),
+  ),
+  "many sets and many empty segments": (length: number) =>
+    dash(`<SegmentList>${fill("<SegmentURL/>", length / 2)}</SegmentList>${fill(dashSet, length / 2)}`),
+  "many sets and many empty times": (length: number) =>
+    dash(
+      `<SegmentTemplate media="$Time$"><SegmentTimeline>${fill('<S d="0"/>', length / 2)}</SegmentTimeline></SegmentTemplate>${fill(dashSet, length / 2)}`,
     ),
   "many sets after a long name": (length: number) =>
     `<${fill("m", length / 2)}:MPD><m:Period>${fill(dashSet, length / 2)}`,
@@ -133,12 +153,34 @@ const readers = [
     name: "text of a cue",
     longest: largestSubtitle,
     texts: Object.fromEntries(
-      ["<", "<1:", "{\\", "{\\a}", "&", "&amp", "&#1", "<i>"].map((piece) => [
+      ["<", "<1:", "{\\", "{\\a}", "&", "&amp", "&#1", "<i>", "<rt>"].map((piece) => [
         piece,
-        (length: number) => fill(piece, length),
+        (length: number) => `${fill(piece, length)}\u2028`,
       ]),
     ),
     read: (text: string) => plainCueText(text),
+  }),
+  reader({
+    name: "names of tracks",
+    longest: largestManifest,
+    texts: {
+      "many accents": (length) => `a${fill("\u0301", length)}`,
+      "many open brackets": (length) => `English x${fill("(", length)}x`,
+      "a file with a long word": (length) => `${fill("x", length)}.srt`,
+    },
+    read: (label: string) => closestTrack([], { label }),
+  }),
+  reader({
+    name: "names of files",
+    longest: largestManifest,
+    texts: { "many dots": (length) => `a${fill(".", length)}…mp4` },
+    read: (name: string) => partsOfOutsideName(name, "win32"),
+  }),
+  reader({
+    name: "lines of the engine script",
+    longest: largestManifest,
+    texts: { "many addresses": (length) => fill("http://", length) },
+    read: (line: string) => withoutQueries(line),
   }),
   reader({
     name: "subtitle inside a film",
@@ -215,6 +257,8 @@ const readers = [
       "many folders in each other": (length) => torrentOf([Array(Math.ceil(length / 3)).fill("a")]),
       "many deep files": (length) =>
         torrentOf(Array.from({ length: length / 300 }, (_, number) => [`${number}`, ...Array(90).fill("a")])),
+      "many files below a long name": (length) =>
+        torrentOf(Array(Math.ceil(length / 50)).fill(["a"]), fill("a/", length / 2)),
       "many files of one name": (length) => torrentOf(Array(Math.ceil(length / 30)).fill(["a.mkv"])),
       "many trackers": (length) => Buffer.from(`d13:announce-listl${fill("l8:udp://a/e", length)}e4:infod${oneFile}ee`),
     },
@@ -260,12 +304,15 @@ const readers = [
   reader({
     name: "titles of episodes",
     longest: 1024 * 1024,
-    texts: Object.fromEntries(
-      [" ", "-", " -", "capitulo ", "episodio"].map((piece) => [
-        JSON.stringify(piece),
-        (length: number) => `a${fill(piece, length)}a`,
-      ]),
-    ),
+    texts: {
+      ...Object.fromEntries(
+        [" ", "-", " -", "capitulo ", "episodio"].map((piece) => [
+          JSON.stringify(piece),
+          (length: number) => `a${fill(piece, length)}a`,
+        ]),
+      ),
+      "a long number": (length) => `a episodio ${fill("0", length)}\na`,
+    },
     read: (title: string) =>
       seriesItemFromDetailsUrl(
         ItemBox.make({
@@ -297,11 +344,11 @@ const readers = [
 
 const oneFile = "6:lengthi1e4:name1:a12:piece lengthi16384e6:pieces20:aaaaaaaaaaaaaaaaaaaa";
 
-function torrentOf(paths: readonly (readonly string[])[]): Buffer {
+function torrentOf(paths: readonly (readonly string[])[], name = "a"): Buffer {
   const text = (value: string) => `${value.length}:${value}`;
   const files = paths.map((path) => `d6:lengthi1e4:pathl${path.map(text).join("")}ee`).join("");
   const pieces = "a".repeat(20 * Math.ceil(paths.length / 16384));
-  return Buffer.from(`d4:infod5:filesl${files}e4:name1:a12:piece lengthi16384e6:pieces${text(pieces)}ee`);
+  return Buffer.from(`d4:infod5:filesl${files}e4:name${text(name)}12:piece lengthi16384e6:pieces${text(pieces)}ee`);
 }
 
 /** Four times the text may take at most six times as long, whatever it holds. */
@@ -345,12 +392,30 @@ async function growth(
     if (length * 2 * times > Math.min(longest, longestText)) rounds *= 2;
     else short = textOf((length *= 2));
   }
-  const long = textOf(length * times);
+  const step = await growthFrom(length, rounds, textOf, read);
+  if (step.ratio <= mostGrowth) return step;
+  // Memory costs more from some length on, but only once: what grows too fast does so at the next step too
+  const hasNext = length * times * times <= longest;
+  const other = hasNext
+    ? await growthFrom(length * times, Math.ceil(rounds / times), textOf, read)
+    : await growthFrom(length / times, rounds * times, textOf, read);
+  return other.ratio < step.ratio ? other : step;
+}
+
+/** `rounds`: how often the text of four times the length is read. */
+async function growthFrom(
+  length: number,
+  rounds: number,
+  textOf: (length: number) => unknown,
+  read: (text: unknown) => unknown,
+): Promise<Growth> {
+  const [short, long] = [textOf(length), textOf(length * times)];
   let [shortMs, longMs] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
   for (let run = 0; run < runs; run++) {
     // As much text on both sides, so that both pay for the same memory
     shortMs = Math.min(shortMs, (await timeOf(short, read, rounds * times)) / times);
     longMs = Math.min(longMs, await timeOf(long, read, rounds));
+    if (longMs > plentyMs) break;
   }
   const readings = rounds > 1 ? ` for ${rounds} readings` : "";
   const detail = `${shortMs.toFixed(0)} and ${longMs.toFixed(0)} ms${readings} from ${length / 1024} KB on`;

@@ -168,6 +168,6 @@ export function createEngine(options: EngineOptions): Engine {
 }
 
 /** They may hold what only the site and the viewer should know. */
-function withoutQueries(text: string): string {
+export function withoutQueries(text: string): string {
   return text.replace(/(https?:\/\/[^\s?"'`]+)(?:\?[^\s"'`)]*)?/gi, "$1");
 }
