@@ -6,8 +6,15 @@ import { originNews } from "./origin_news.ts";
 import { hostOf, isSecure, reach, type Witness } from "./witness.ts";
 
 const mostWitnesses = 8;
-const mostAsked = 3;
+const mostLasting = 2;
+const mostAsked = 5;
 const lookEveryMs = 5000;
+const mostLooksByName = 6;
+
+interface KnownWitness extends Witness {
+  /** It keeps its place and is always asked: the many hosts of one stream would push all others out, and fail together. */
+  readonly lasts: boolean;
+}
 
 /**
  * The line of this machine to the outside. When a source fails, the source is at fault as long as others answer that have
@@ -15,9 +22,9 @@ const lookEveryMs = 5000;
  */
 export class Line implements LineWatch {
   readonly #log: (line: string) => void;
-  readonly #reach: (witness: Witness) => Promise<void>;
+  readonly #reach: typeof reach;
   /** Outside the local network, in the order in which they are asked. */
-  #witnesses: readonly Witness[] = [];
+  #witnesses: readonly KnownWitness[] = [];
   /** Names in the local network. */
   readonly #near = new Set(["localhost"]);
   /** Of this machine, though what they serve comes from outside. */
@@ -73,11 +80,16 @@ export class Line implements LineWatch {
 
   readonly #hearAnswer = (address: URL, ip: string): void => {
     if (isLocal(ip)) {
-      this.#near.add(address.hostname);
+      // The login page of a network may answer to every name
+      if (!this.#witnesses.some(({ origin }) => origin.hostname === address.hostname)) this.#near.add(address.hostname);
       return;
     }
+    this.#near.delete(address.hostname);
     const others = this.#witnesses.filter(({ origin }) => origin.host !== address.host);
-    this.#witnesses = [{ origin: new URL(address.origin), ip }, ...others].slice(0, mostWitnesses);
+    const known = this.#witnesses.find(({ origin }) => origin.host === address.host);
+    const lasts = known?.lasts || (isSecure(address) && others.filter((one) => one.lasts).length < mostLasting);
+    const heard = known?.lasts && !isSecure(address) ? known : { origin: new URL(address.origin), ip, lasts };
+    this.#witnesses = [heard, ...others].sort(lastingFirst).slice(0, mostWitnesses);
     // The login page of a network answers in everybody's name, but has nobody's certificate
     if (!isSecure(address) && others.some(({ origin }) => isSecure(origin))) return;
     this.#isCut = false;
@@ -104,7 +116,8 @@ export class Line implements LineWatch {
     const others = this.#witnesses.filter(({ origin }) => origin.host !== suspect);
     // One that is silent may itself be at fault
     if (others.length < 2 && !this.#isCut) return false;
-    if ((await this.#hasAnswer(others)) || this.#lastAnswer !== lastAnswer) return false;
+    // Names may be all that is missing
+    if ((await this.#hasAnswer(others, this.#isCut)) || this.#lastAnswer !== lastAnswer) return false;
     if (!this.#return) {
       this.#log("The line to the outside is gone");
       this.#return = Promise.withResolvers();
@@ -113,13 +126,14 @@ export class Line implements LineWatch {
     return true;
   }
 
-  #lookLater(): void {
+  #lookLater(looksByName = mostLooksByName): void {
     this.#nextLook = setTimeout(async () => {
       const awaited = this.#return;
-      const isBack = await this.#hasAnswer(this.#witnesses);
+      // On some systems only requests themselves can find names: after a while they are to try again
+      const isBack = await this.#hasAnswer(this.#witnesses, this.#isCut && looksByName > 0);
       if (this.#return !== awaited) return;
       if (isBack) this.#noteReturn();
-      else this.#lookLater();
+      else this.#lookLater(looksByName - 1);
     }, lookEveryMs).unref();
   }
 
@@ -131,11 +145,11 @@ export class Line implements LineWatch {
     this.#return = null;
   }
 
-  async #hasAnswer(witnesses: readonly Witness[]): Promise<boolean> {
+  async #hasAnswer(witnesses: readonly KnownWitness[], isByName: boolean): Promise<boolean> {
     const secure = witnesses.filter(({ origin }) => isSecure(origin));
     const others = witnesses.filter(({ origin }) => !isSecure(origin));
-    const asked = (secure.length > 1 ? secure : [...secure, ...others]).slice(0, mostAsked);
-    const hasAnswer = await Promise.any(asked.map(this.#reach)).then(
+    const asked = (secure.length > 1 ? secure : [...secure, ...others]).toSorted(lastingFirst).slice(0, mostAsked);
+    const hasAnswer = await Promise.any(asked.map((witness) => this.#reach(witness, isByName))).then(
       () => true,
       () => false,
     );
@@ -143,6 +157,10 @@ export class Line implements LineWatch {
     if (!hasAnswer) this.#witnesses = [...this.#witnesses.filter((one) => !asked.includes(one)), ...asked];
     return hasAnswer;
   }
+}
+
+function lastingFirst(a: KnownWitness, b: KnownWitness): number {
+  return Number(b.lasts) - Number(a.lasts);
 }
 
 function isLocal(ip: string): boolean {

@@ -20,17 +20,19 @@ export function hostOf({ hostname }: URL): string {
   return hostname.replace(/^\[|\]$/g, "");
 }
 
-/** Connects to the last IP, and to the one that the name has now: this may be another network. Fails when neither answers. */
-export async function reach({ origin, ip }: Witness): Promise<void> {
+/**
+ * Connects to the last IP, and to those that the name has now: this may be another network. Fails when none answers.
+ * `isByName`: the last one doesn't count, unless it is all that the address names.
+ */
+export async function reach({ origin, ip }: Witness, isByName = false): Promise<void> {
   const limit = AbortSignal.timeout(answerMs);
   const name = hostOf(origin);
   // The system's own way blocks others who look up names
   const resolver = new Resolver({ timeout: answerMs, tries: 1 });
-  const byName = async () => {
-    const [current] = await resolver.resolve4(name);
-    await connectTo(origin, current!, limit);
-  };
-  await Promise.any([connectTo(origin, ip, limit), ...(isIP(name) ? [] : [byName()])]).finally(() => resolver.cancel());
+  const connectToFirst = async (found: Promise<string[]>) => connectTo(origin, (await found)[0]!, limit);
+  const ways = isIP(name) ? [] : [resolver.resolve4(name), resolver.resolve6(name)].map(connectToFirst);
+  if (!isByName || isIP(name)) ways.push(connectTo(origin, ip, limit));
+  await Promise.any(ways).finally(() => resolver.cancel());
 }
 
 /** With https, the certificate has to be right. */

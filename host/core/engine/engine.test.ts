@@ -1,7 +1,9 @@
+import { once } from "node:events";
 import { mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { originNews } from "../../web/origin_news.ts";
 import { type CoreHandlers, createCore, type NativeCore } from "../core.ts";
 import { createEngine } from "./index.ts";
 import { EnginePage } from "./testing/engine_page.ts";
@@ -83,6 +85,16 @@ test("evaluations run side by side and each gets its own answer", async () => {
   await expect(page.evaluate("import('node:fs')")).rejects.toThrow();
   await Promise.all(calls);
   expect(ended).toEqual([{ ms: 1 }, { ms: 30 }, { ms: 60 }]);
+});
+
+test("what the script's requests tell of the line is heard outside its thread", async () => {
+  const { page } = await running();
+  const answered = once(originNews, "answered");
+  await page.call("fetch", { url: service.url });
+  expect(await answered).toEqual([new URL(new URL(service.url).origin), "127.0.0.1"]);
+  const failed = once(originNews, "failed");
+  await expect(page.call("fetch", { url: "http://127.0.0.1:1/film" })).rejects.toThrow();
+  expect(await failed).toEqual([new URL("http://127.0.0.1:1"), false]);
 });
 
 test("the script has the globals of its contract and no others", async () => {

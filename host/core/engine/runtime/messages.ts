@@ -9,6 +9,9 @@ export type FromRuntime =
   | { readonly kind: "evaluated"; readonly id: number; readonly result: string; readonly error: string }
   | { readonly kind: "bridge"; readonly id: number; readonly payload: string }
   | { readonly kind: "log"; readonly isError: boolean; readonly text: string }
+  /** What its requests tell of the line. */
+  | { readonly kind: "answered"; readonly address: string; readonly ip: string }
+  | { readonly kind: "failed"; readonly address: string; readonly isCut: boolean }
   /** The runtime can't go on. */
   | { readonly kind: "broken"; readonly reason: string };
 

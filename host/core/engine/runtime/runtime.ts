@@ -1,4 +1,5 @@
 import { Worker } from "node:worker_threads";
+import { originNews } from "../../../web/origin_news.ts";
 import type { FromRuntime, RuntimeLimits, RuntimeSetup, ToRuntime } from "./messages.ts";
 
 export interface RuntimeOptions {
@@ -108,6 +109,12 @@ export class EngineRuntime {
       }
       case "log":
         this.#options.log(message.text, message.isError);
+        return;
+      case "answered":
+        originNews.emit("answered", new URL(message.address), message.ip);
+        return;
+      case "failed":
+        originNews.emit("failed", new URL(message.address), message.isCut);
         return;
       case "broken":
         this.#break(message.reason);

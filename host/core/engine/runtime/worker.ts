@@ -2,6 +2,7 @@ import { readFileSync } from "node:fs";
 import { parentPort, workerData } from "node:worker_threads";
 import { newQuickJSWASMModule, type QuickJSHandle } from "quickjs-emscripten";
 import { longestAddress } from "../../../../src/shared/web_address.ts";
+import { originNews } from "../../../web/origin_news.ts";
 import { addressFunctions } from "./address_functions.ts";
 import type { FromRuntime, RuntimeSetup, ToRuntime } from "./messages.ts";
 import { requestForScript } from "./web_request.ts";
@@ -10,6 +11,9 @@ const { limits, busySince } = workerData as RuntimeSetup;
 const busy = new BigInt64Array(busySince);
 const port = parentPort!;
 const send = (message: FromRuntime) => port.postMessage(message);
+
+originNews.on("answered", ({ origin: address }, ip) => send({ kind: "answered", address, ip }));
+originNews.on("failed", ({ origin: address }, isCut) => send({ kind: "failed", address, isCut }));
 
 /** More posts in one stretch come from a loop that went wrong, and would flood the host. */
 const postsPerStretch = 10_000;
