@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, readFile, rm } from "node:fs/promises";
+import { mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -201,6 +201,24 @@ test("subtitles come around a place, as text and as pictures", async () => {
   expect([cues.length, cues[0]!.startMs, cues[0]!.endMs]).toEqual([1, 4500, 5500]);
   expect(place).toEqual({ left: 150, top: 100, width: 20, height: 4, canvasWidth: 320, canvasHeight: 180 });
   expect(await frameTimes(Buffer.from(png))).toHaveLength(1);
+});
+
+test("subtitles are drawn into a film wherever their file lies", async () => {
+  await using host = await serveMedia();
+  const { token } = host.media.registerFor("cast", { kind: "file", url: mp4 });
+  const pictures = async (text: string, name: string) => {
+    const burntIn = join(folder, name);
+    await writeFile(burntIn, `WEBVTT\n\n00:00.000 --> 00:09.000\n${text}\n`);
+    const { piece } = await host.media.cut(token, { canPlay: chromium, burntIn });
+    const film = Buffer.from((await piece(0)).piece);
+    await rm(burntIn);
+    return film;
+  };
+  const plain = await pictures("Hola", "plain.vtt");
+  // On Windows every place has a colon and backslashes, and a name may have none
+  const drive = process.platform === "win32" ? "" : "C:\\";
+  expect((await pictures("Hola", `${drive}o'k, [1];b=c%.vtt`)).equals(plain)).toBe(true);
+  expect((await pictures("", "empty.vtt")).equals(plain)).toBe(false);
 });
 
 test("a converter that dies is replaced, and everything ends with its owner", async () => {

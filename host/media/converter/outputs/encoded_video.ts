@@ -76,6 +76,11 @@ async function openEncoder(stream: Stream, timescale: number, effort: Effort): P
   return encoder;
 }
 
+/** Read twice: in the chain of filters, and then as an option of its own. */
+function filterValue(value: string): string {
+  return value.replace(/[\\':]/g, "\\$&").replace(/[\\'[\],;]/g, "\\$&");
+}
+
 function filtersFor(stream: Stream, timescale: number, effort: Effort, subtitles: string | undefined): string {
   const { width, height } = encodedSize(stream, effort);
   const filters: string[] = [];
@@ -86,7 +91,7 @@ function filtersFor(stream: Stream, timescale: number, effort: Effort, subtitles
   }
   if (hdrOf(stream) !== null) filters.push("tonemapx=tonemap=bt2390:t=bt709:m=bt709:p=bt709:r=tv:format=yuv420p");
   filters.push(...turns[turnOf(stream)]);
-  if (subtitles) filters.push(`subtitles=filename=${subtitles}`);
+  if (subtitles) filters.push(`subtitles=filename=${filterValue(subtitles)}`);
   // Some filters count time in units of their own
   filters.push("format=yuv420p", `settb=1/${timescale}`);
   return filters.join(",");
