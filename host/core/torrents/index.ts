@@ -1,3 +1,4 @@
+import { pathOfFileAddress } from "../../../src/shared/file_address.ts";
 import { type LineWatch, steadyLine } from "../../../src/shared/line_watch.ts";
 import type { PeerScope } from "../../media/relay/guarded_connections.ts";
 import { FilmsFirst } from "../../web/films_first.ts";
@@ -52,7 +53,7 @@ export function createTorrents({
   };
   const resolveIfGiven = async (path: string) => (path === "" ? "" : resolvePath(path));
   const resolveSource = async (source: string) =>
-    /^magnet:/i.test(source.trim()) ? source.trim() : resolvePath(source);
+    /^magnet:/i.test(source.trim()) ? source.trim() : resolvePath(pathOfFileAddress(source));
   /** Files go into a folder of the user in the same way as into any other. */
   const folderOf = async (number: number | undefined, path: string) => {
     if (number === undefined || number < 0) return resolveIfGiven(path);

@@ -1,8 +1,9 @@
 import { randomBytes } from "node:crypto";
 import { mkdir, mkdtemp, open, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { dirname, join } from "node:path";
+import { dirname, join, resolve } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { fileAddress } from "../../../src/shared/file_address.ts";
 import { listen } from "../../media/testing/served_media.ts";
 import { FilmsFirst } from "../../web/films_first.ts";
 import { createTorrents, type Torrents } from "./index.ts";
@@ -37,7 +38,8 @@ afterEach(async () => {
 });
 
 function openHost() {
-  const resolvePath = async (path: string) => {
+  const resolvePath = async (asked: string) => {
+    const path = resolve(asked);
     if (!path.startsWith(folder)) throw new Error("outside");
     return path;
   };
@@ -268,6 +270,8 @@ test("a stream that can't start says why, and a stop is always confirmed", async
   };
   expect(await errorOf(notes.path)).toContain("no streamable files");
   expect(await errorOf(join(folder, "damaged.torrent"))).toBe("The torrent file is damaged.");
+  expect(await errorOf(fileAddress(join(folder, "damaged.torrent")))).toBe("The torrent file is damaged.");
+  expect(await errorOf("file:///elsewhere/a.torrent")).toBe("outside");
   expect(await errorOf(join(folder, "deep.torrent"))).toBe("The torrent is damaged.");
   expect(await errorOf("magnet:?dn=nothing")).toBe("This magnet link names no torrent.");
   for (const newer of [join(folder, "newer.torrent"), `magnet:?xt=urn:btmh:1220${"a".repeat(64)}`]) {
