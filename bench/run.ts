@@ -1,11 +1,10 @@
 import { readdirSync } from "node:fs";
-import { join } from "node:path";
 import type { Measurement } from "./measurement.ts";
 
 const files = readdirSync(import.meta.dirname).filter((file) => file.endsWith(".ts") && file !== "run.ts");
 const rows: Measurement[] = [];
 for (const file of files.sort()) {
-  const module = await import(join(import.meta.dirname, file));
+  const module = await import(`./${file}`);
   if (typeof module.run === "function") rows.push(...(await module.run()));
 }
 

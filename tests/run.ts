@@ -1,4 +1,4 @@
-import { spawnSync } from "node:child_process";
+import { type SpawnSyncOptions, spawnSync } from "node:child_process";
 import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, relative, resolve } from "node:path";
@@ -21,9 +21,12 @@ process.exit(total.failed > 0 || total.passed === 0 ? 1 : 0);
 
 function run(title: string, tool: string, options: string[]): boolean {
   console.log(`\n${title}`);
-  const program = join(root, "node_modules", ".bin", process.platform === "win32" ? `${tool}.cmd` : tool);
-  const shell = process.platform === "win32";
-  return spawnSync(program, options, { cwd: root, stdio: ["ignore", "inherit", "inherit"], shell }).status === 0;
+  const program = join(root, "node_modules", ".bin", tool);
+  const about: SpawnSyncOptions = { cwd: root, stdio: ["ignore", "inherit", "inherit"] };
+  if (process.platform !== "win32") return spawnSync(program, options, about).status === 0;
+  // There it is a script for the shell, which splits what isn't quoted.
+  const line = [`${program}.cmd`, ...options].map((word) => `"${word}"`).join(" ");
+  return spawnSync(line, { ...about, shell: true }).status === 0;
 }
 
 /** Counts only when it fails: what passes is no test. */

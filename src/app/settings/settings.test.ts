@@ -47,8 +47,8 @@ beforeEach(async () => {
 afterEach(async () => {
   await find("persistentBox").flush();
   removeAll();
-  await device.close();
   await closeCore();
+  await device.close();
   setPlatform(null);
 });
 

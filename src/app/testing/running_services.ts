@@ -38,8 +38,8 @@ export async function startServices({ isTv = false, handlers }: StartOptions = {
     async close() {
       await find("persistentBox").flush();
       removeAll();
-      await device.close();
       await core.close();
+      await device.close();
       setPlatform(null);
     },
   };
