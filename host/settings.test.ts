@@ -2,7 +2,13 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { readSettings, settingsForPage, settingsOfEnvironment, settingsOfFile, standInNames } from "./settings.ts";
+import {
+  readSettings,
+  settingsBesideSample,
+  settingsForPage,
+  settingsOfEnvironment,
+  settingsOfFile,
+} from "./settings.ts";
 
 test("the environment wins over the file, and an unusable value counts as none", () => {
   const environment = settingsOfEnvironment({
@@ -47,17 +53,40 @@ test("a settings file that can't be read is reported and sets nothing", () => {
   rmSync(folder, { recursive: true });
 });
 
-test("no key of the sample world goes with a real service, and none of the user's with the sample world", () => {
-  const titleSites = ["tmdbSiteUrl", "wikidataUrl", "filmaffinityUrl", "imdbUrl"];
-  const engine = ["engineUrl", "enginePublicKey", "translationUrl", "torrentPeers", "ads"];
-  const cases: [given: Record<string, unknown>, standIns: string[]][] = [
-    [{}, ["tmdbApiUrl", "tmdbApiKey", "tmdbImageUrl", ...titleSites, ...engine]],
-    [{ tmdbApiKey: "key" }, engine],
-    [
-      { engineUrl: "https://a.example", tmdbImageUrl: "https://b.example" },
-      ["tmdbApiUrl", "tmdbApiKey", ...titleSites],
-    ],
+test("the sample world's services go with its script or a title service of the user's, whose key they never get", () => {
+  const names = [
+    "tmdbApiUrl",
+    "tmdbApiKey",
+    "tmdbImageUrl",
+    "imdbUrl",
+    "videoPictureUrl",
+    "engineUrl",
+    "enginePublicKey",
   ];
-  const others = ["updateUrl", "updatePublicKey", "videoSiteUrl", "videoPictureUrl"];
-  for (const [given, names] of cases) expect(standInNames({}, given)).toEqual([...names, ...others]);
+  const valuesOf = (owner: string, only = names) =>
+    Object.fromEntries(only.map((name) => [name, name.endsWith("Url") ? `https://${owner}.example` : owner]));
+  const rows = [
+    // titles, their key, pictures, links, trailers, script, its key
+    ["", "sample sample sample sample sample sample sample"],
+    ["tmdbApiKey", "sample sample sample sample sample sample sample"],
+    ["enginePublicKey", "sample sample sample sample sample sample sample"],
+    ["tmdbApiKey tmdbImageUrl", "sample sample own sample sample sample sample"],
+    ["tmdbApiUrl", "own none public public public sample sample"],
+    ["tmdbApiKey tmdbApiUrl", "own own public public public sample sample"],
+    ["engineUrl enginePublicKey", "none none public public public own own"],
+    ["engineUrl enginePublicKey tmdbApiKey", "public own public public public own own"],
+  ];
+  const found = rows.map(([given]) => {
+    const own = valuesOf("own", given!.split(" ").filter(Boolean));
+    const settings: Record<string, unknown> = settingsBesideSample(valuesOf("sample"), {}, own);
+    const owners = names.map((name) => /^$|own|sample/.exec(String(settings[name]))?.[0] ?? "public");
+    return [given, owners.map((owner) => owner || "none").join(" ")];
+  });
+  expect(found).toEqual(rows);
+});
+
+test("ads of the user's own show beside the sample script", () => {
+  const [own, sample] = [{ units: { a: {} } }, { units: { b: {} } }];
+  expect(settingsBesideSample({ ads: sample }, { ads: own }).ads).toEqual(own);
+  expect(settingsBesideSample({ ads: sample }, {}).ads).toEqual(sample);
 });

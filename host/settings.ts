@@ -76,25 +76,28 @@ const defaults: Source = {
   listenAddress: "127.0.0.1",
 };
 
-/** What the sample world stands in for, each with the settings that, once given, show that the real one is meant. */
+/**
+ * What the sample world stands in for, each with the settings that, once given, show that the real one is meant. Its
+ * titles have numbers that other films have elsewhere, so their data come with its script, and go with it.
+ */
 const standIns: Readonly<Record<string, readonly SettingName[]>> = {
-  tmdbApiUrl: ["tmdbApiUrl", "tmdbApiKey"],
-  tmdbApiKey: ["tmdbApiUrl", "tmdbApiKey"],
-  tmdbImageUrl: ["tmdbApiUrl", "tmdbApiKey", "tmdbImageUrl"],
-  tmdbSiteUrl: ["tmdbApiUrl", "tmdbApiKey", "tmdbSiteUrl"],
-  wikidataUrl: ["tmdbApiUrl", "tmdbApiKey", "wikidataUrl"],
-  filmaffinityUrl: ["tmdbApiUrl", "tmdbApiKey", "filmaffinityUrl"],
-  imdbUrl: ["tmdbApiUrl", "tmdbApiKey", "imdbUrl"],
+  tmdbApiUrl: ["engineUrl", "tmdbApiUrl"],
+  tmdbApiKey: ["engineUrl", "tmdbApiUrl"],
+  tmdbImageUrl: ["engineUrl", "tmdbApiUrl", "tmdbImageUrl"],
+  tmdbSiteUrl: ["engineUrl", "tmdbApiUrl", "tmdbSiteUrl"],
+  wikidataUrl: ["engineUrl", "tmdbApiUrl", "wikidataUrl"],
+  filmaffinityUrl: ["engineUrl", "tmdbApiUrl", "filmaffinityUrl"],
+  imdbUrl: ["engineUrl", "tmdbApiUrl", "imdbUrl"],
+  videoSiteUrl: ["engineUrl", "tmdbApiUrl", "videoSiteUrl"],
+  videoPictureUrl: ["engineUrl", "tmdbApiUrl", "videoSiteUrl", "videoPictureUrl"],
   engineUrl: ["engineUrl"],
   enginePublicKey: ["engineUrl"],
   // It knows little more than the sample's own subtitles.
-  translationUrl: ["translationUrl", "engineUrl"],
-  torrentPeers: ["torrentPeers", "engineUrl"],
-  ads: ["ads", "engineUrl"],
+  translationUrl: ["engineUrl", "translationUrl"],
+  torrentPeers: ["engineUrl", "torrentPeers"],
+  ads: ["engineUrl", "ads"],
   updateUrl: ["updateUrl"],
   updatePublicKey: ["updateUrl"],
-  videoSiteUrl: ["videoSiteUrl"],
-  videoPictureUrl: ["videoSiteUrl", "videoPictureUrl"],
 };
 
 /** `tmdbApiUrl` is `LUMORA_TMDB_API_URL`. */
@@ -122,13 +125,22 @@ export function readSettings(...sources: readonly Source[]): Settings {
   };
   for (const name of addresses) settings[name] = find(name, readAddress, "");
   for (const name of texts) settings[name] = find(name, readText, "");
+  // It answers nobody without a key.
+  if (settings.tmdbApiUrl === defaults.tmdbApiUrl && !settings.tmdbApiKey) settings.tmdbApiUrl = "";
   return settings as Settings;
 }
 
 /** The names that the sample world has to give, since none of the sources names the real service. */
 export function standInNames(...sources: readonly Source[]): string[] {
-  const isGiven = (name: SettingName) => sources.some((source) => readText(source[name]) !== null);
+  const isGiven = (name: SettingName) =>
+    sources.some(({ [name]: value }) => readText(value) !== null || isJsonObject(value));
   return Object.keys(standIns).filter((name) => !standIns[name]!.some(isGiven));
+}
+
+/** With the sample world where it stands in: its own keys go there, and never the user's. */
+export function settingsBesideSample(sample: Source, ...sources: readonly Source[]): Settings {
+  const given = standInNames(...sources).map((name) => [name, sample[name]]);
+  return readSettings(Object.fromEntries(given), ...sources);
 }
 
 const openSettings = [...addresses, "extraTorrentSiteIds", "castProtocols", "deviceKind"] as const;

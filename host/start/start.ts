@@ -4,7 +4,14 @@ import { errorText } from "../../src/shared/log.ts";
 import { installedVersion } from "../channels/update/installed_version.ts";
 import { hostAndPort, reachableNames } from "../server/doors.ts";
 import { passingKey, secretOf } from "../server/secret.ts";
-import { defaultDataFolder, readSettings, settingsOfEnvironment, settingsOfFile, standInNames } from "../settings.ts";
+import {
+  defaultDataFolder,
+  readSettings,
+  settingsBesideSample,
+  settingsOfEnvironment,
+  settingsOfFile,
+  standInNames,
+} from "../settings.ts";
 import { makeDataFolder, runningHost } from "../storage/data_folder.ts";
 import { openWindow } from "./open_window.ts";
 import { buildPageIfNeeded } from "./page_build.ts";
@@ -24,7 +31,7 @@ try {
 async function start(): Promise<void> {
   const { port, dataFolder, opens, tv, receivers } = readArguments();
   const sources = [tv ? { deviceKind: "tv" } : {}, settingsOfEnvironment(), settingsOfFile(dataFolder, log)];
-  const { listenAddress, browserPath, deviceKind } = readSettings(...sources);
+  const { listenAddress, browserPath, deviceKind, tmdbApiKey } = readSettings(...sources);
   /** Answers a function that closes the window again. */
   const present = async (origin: string) => {
     const secret = await secretOf(dataFolder);
@@ -63,7 +70,10 @@ async function start(): Promise<void> {
     missing.length > 0 ? startSample(dataFolder) : null,
     import("../main.ts"),
   ]);
-  const settings = readSettings(...sources, Object.fromEntries(missing.map((name) => [name, sample?.settings[name]])));
+  const settings = settingsBesideSample(sample?.settings ?? {}, ...sources);
+  if (tmdbApiKey !== "" && missing.includes("tmdbApiKey")) {
+    log("Your tmdbApiKey waits for an engineUrl: the titles of the sample catalogue have data of their own.");
+  }
   const television = await turnOnTelevision();
   try {
     const host = await startHost({ dataFolder, port, settings, log, onExit: (status) => end(status) });
