@@ -5,7 +5,7 @@ import { partsOfOutsideName } from "../host/channels/allowed_paths.ts";
 import { manifestForReceiver } from "../host/core/cast_gateway/dash/manifest.ts";
 import { masterForReceiver } from "../host/core/cast_gateway/hls/master_playlist.ts";
 import { mediaForReceiver } from "../host/core/cast_gateway/hls/media_playlist.ts";
-import { withoutQueries } from "../host/core/engine/engine.ts";
+import { withShownAddresses } from "../host/core/engine/shown_address.ts";
 import { ratingOnPage } from "../host/core/titles/page_rating.ts";
 import { parseTorrentBytes } from "../host/core/torrents/process/torrent_bytes.ts";
 import { readContents } from "../host/core/torrents/process/torrent_contents.ts";
@@ -180,7 +180,7 @@ const readers = [
     name: "lines of the engine script",
     longest: largestManifest,
     texts: { "many addresses": (length) => fill("http://", length) },
-    read: (line: string) => withoutQueries(line),
+    read: (line: string) => withShownAddresses(line),
   }),
   reader({
     name: "subtitle inside a film",

@@ -264,16 +264,26 @@ test("a script for other versions of the application is not served", async () =>
 test("whoever writes a script finds each fault with its line in the terminal, and no query of an address", async () => {
   const { page } = await running();
   await expect(page.call("fail")).rejects.toThrow();
+  await expect(page.evaluate("throw 'no list'")).rejects.toThrow("no list");
+  const url = "http://user:secret@127.0.0.1:1/a?token=secret";
+  await expect(page.call("fetch", { url })).rejects.toThrow();
   await page.evaluate("console.log('asked', 'https://site.example/a?token=secret')");
   service.offer({ id: "2", code: "const a = 1;\nconst = 2;" });
   await page.boot(folder);
   await page.start(true);
+  service.offer({ id: "3", code: "", url: "missing?token=secret" });
+  await open().page.boot(join(folder, "empty"));
   await service.close();
   await open().page.boot(join(folder, "empty"));
   expect(told).toEqual([
     expect.stringMatching(/^Engine script: TypeError: no such title\n.*engine\.js:\d+/),
+    "Engine script: no list",
+    expect.stringMatching(
+      /^Engine script: Error: The service can't be reached.* \(http:\/\/127.0.0.1:1\/a\)\n.*\n.*engine\.js:6/,
+    ),
     "Engine script: asked https://site.example/a",
     expect.stringMatching(/^Engine script: SyntaxError: .*\n.*engine\.js:2/),
+    `Engine script: The server answered 404 (${new URL("missing", service.url).href})`,
     `Engine script: The service can't be reached (ECONNREFUSED) (${service.url})`,
   ]);
 });

@@ -9,6 +9,7 @@ import type { EngineScript } from "./boot/signed_script.ts";
 import { BridgeCalls } from "./bridge_calls.ts";
 import type { RuntimeLimits } from "./runtime/messages.ts";
 import { EngineRuntime } from "./runtime/runtime.ts";
+import { withShownAddresses } from "./shown_address.ts";
 
 export interface EngineOptions {
   /** Address of the signed document that offers the engine script; empty when none is configured. */
@@ -56,13 +57,13 @@ export function createEngine(options: EngineOptions): Engine {
   const runtimeTurn = new ParallelLimit(1);
 
   function log(line: string): void {
-    options.log(withoutQueries(line));
+    options.log(withShownAddresses(line));
     bridge.page?.log(line);
   }
 
   /** The page only knows that it didn't work; whoever writes the script finds the reason in the terminal. */
   function tellAuthor(text: string): void {
-    options.log(`Engine script: ${withoutQueries(text)}`);
+    options.log(`Engine script: ${withShownAddresses(text)}`);
   }
 
   function prepareRuntime(): EngineRuntime {
@@ -114,11 +115,7 @@ export function createEngine(options: EngineOptions): Engine {
         } catch (error) {
           const reason = error instanceof ContractError ? "contract" : "network";
           answer = { ...noScript, reason, detail: errorText(error) };
-          tellAuthor(
-            options.engineUrl
-              ? `${answer.detail} (${options.engineUrl})`
-              : "engineUrl is no address with http:// or https://",
-          );
+          tellAuthor(answer.detail);
         }
         connection.send("BootScriptRes", answer);
       },
@@ -165,9 +162,4 @@ export function createEngine(options: EngineOptions): Engine {
       await Promise.all([...runtimes].map((runtime) => runtime.stop()));
     },
   };
-}
-
-/** They may hold what only the site and the viewer should know. */
-export function withoutQueries(text: string): string {
-  return text.replace(/(https?:\/\/[^\s?"'`]+)(?:\?[^\s"'`)]*)?/gi, "$1");
 }

@@ -1,5 +1,6 @@
 import { errorText } from "../../../../src/shared/log.ts";
 import { fetchBytes } from "../../../web/fetch_bytes.ts";
+import { shownAddress } from "../shown_address.ts";
 import type { KeptScripts } from "./kept_scripts.ts";
 import { type EngineScript, readOffer, readScript } from "./signed_script.ts";
 
@@ -30,9 +31,10 @@ export async function bootScript(kept: KeptScripts, options: BootOptions): Promi
   const isRejected = ({ offer }: Pick<EngineScript, "offer">) => rejected.has(String(offer.id));
   const fits = ({ offer }: Pick<EngineScript, "offer">) =>
     offer.contract.min <= options.versionCode && options.versionCode <= offer.contract.max;
+  let asked = options.url;
   try {
-    if (!options.url) throw new Error("No address of an engine script is configured");
-    const document = new TextDecoder().decode(await download(options.url, documentLimit));
+    if (!asked) throw new Error("engineUrl is no address with http:// or https://");
+    const document = new TextDecoder().decode(await download(asked, documentLimit));
     const offer = readOffer(document, options.publicKey, options.channel);
     if (!fits({ offer })) throw new ContractError(`${offer.name} is not for version ${options.versionCode}`);
     if (isRejected({ offer })) throw new Error(`${offer.name} was rejected`);
@@ -41,7 +43,8 @@ export async function bootScript(kept: KeptScripts, options: BootOptions): Promi
       await kept.renew(offer.id);
       return same;
     }
-    const script = readScript(offer, await download(new URL(offer.url, options.url).href, scriptLimit));
+    asked = new URL(offer.url, options.url).href;
+    const script = readScript(offer, await download(asked, scriptLimit));
     await kept.keep(document, script).catch((error) => {
       options.log(`The engine script can't be kept: ${errorText(error)}`);
     });
@@ -49,14 +52,15 @@ export async function bootScript(kept: KeptScripts, options: BootOptions): Promi
   } catch (error) {
     const usable = scripts.filter(fits);
     const other = usable.find((script) => !isRejected(script)) ?? usable[0];
-    if (!other) throw error;
-    options.log(`The kept engine script ${other.offer.name} is used: ${errorText(error)}`);
+    const reason = errorText(error) + (asked && ` (${shownAddress(asked)})`);
+    if (!other) throw Object.assign(error as Error, { message: reason });
+    options.log(`The kept engine script ${other.offer.name} is used: ${reason}`);
     return other;
   }
 }
 
 async function download(url: string, { ms, maxBytes }: typeof documentLimit): Promise<Uint8Array> {
   const { status, bytes } = await fetchBytes(url, { signal: AbortSignal.timeout(ms), maxBytes });
-  if (status !== 200) throw new Error(`${new URL(url).host} answered ${status}`);
+  if (status !== 200) throw new Error(`The server answered ${status}`);
   return bytes;
 }

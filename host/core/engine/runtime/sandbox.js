@@ -20,8 +20,12 @@
 
   // Console
 
+  const isOfScript = (line) => !line.includes("(sandbox.js:");
   const shown = (value) => {
-    if (value instanceof Error) return `${textOf(value)}\n${value.stack ?? ""}`.trimEnd();
+    if (value instanceof Error) {
+      const lines = String(value.stack ?? "").split("\n");
+      return [textOf(value), ...lines.filter(isOfScript)].join("\n").trimEnd();
+    }
     if (typeof value !== "object" || value === null) return textOf(value);
     try {
       return stringify(value) ?? textOf(value);
@@ -41,7 +45,8 @@
   const ask = (kind, first, second) =>
     new Promise((resolve, reject) => {
       const id = ++lastId;
-      calls.set(id, { resolve, reject });
+      // Made now, so that it knows the line that asks
+      calls.set(id, { resolve, reject, fault: new Error("") });
       post(kind, id, first, second);
     });
   define("_native_fetch", async (url, options) => ask("fetch", String(url), stringify(options ?? null)));
@@ -209,15 +214,15 @@
         result = stringify(await evaluateGlobally(code)) ?? "null";
       } catch (fault) {
         error = textOf(fault);
-        if (fault?.stack) complain(fault);
+        complain(fault);
       }
       post("evaluated", id, result, error);
     },
     settle(id, result, error) {
       const call = calls.get(id);
       calls.delete(id);
-      if (error) call?.reject(new Error(error));
-      else call?.resolve(result);
+      if (!error) call?.resolve(result);
+      else if (call) call.reject(Object.assign(call.fault, { message: error }));
     },
     elapse(id) {
       const run = timers.get(id);

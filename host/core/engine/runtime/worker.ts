@@ -3,6 +3,7 @@ import { parentPort, workerData } from "node:worker_threads";
 import { newQuickJSWASMModule, type QuickJSHandle } from "quickjs-emscripten";
 import { longestAddress } from "../../../../src/shared/web_address.ts";
 import { originNews } from "../../../web/origin_news.ts";
+import { shownAddress } from "../shown_address.ts";
 import { addressFunctions } from "./address_functions.ts";
 import type { FromRuntime, RuntimeSetup, ToRuntime } from "./messages.ts";
 import { requestForScript } from "./web_request.ts";
@@ -45,7 +46,7 @@ const receivers: Record<string, (id: number, first: string, second: string) => v
   fetch(id, url, options) {
     requestForScript(url, options).then(
       (answer) => enter("settle", id, answer, ""),
-      (error: Error) => enter("settle", id, "", error.message || "The request failed"),
+      (error: Error) => enter("settle", id, "", `${error.message} (${shownAddress(url)})`),
     );
   },
   startTimer(id, delay) {

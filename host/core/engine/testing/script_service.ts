@@ -5,6 +5,8 @@ export interface OfferedScript {
   readonly id: string;
   readonly code: string;
   readonly contract?: { readonly min: number; readonly max: number };
+  /** Where the document says that it is; default: where it is. */
+  readonly url?: string;
   /** Applied after signing. */
   readonly tamper?: "document" | "script";
 }
@@ -26,16 +28,16 @@ export async function startScriptService(): Promise<ScriptService> {
     if (request.url === "/engine.js") return response.end(code);
     if (request.url === "/moved") return response.writeHead(302, { location: "/echo" }).end();
     const body = (await request.toArray()).join("");
-    response.writeHead(request.url === "/missing" ? 404 : 200);
+    response.writeHead(request.url?.startsWith("/missing") ? 404 : 200);
     response.end(JSON.stringify({ url: request.url, method: request.method, headers: request.headers, body }));
   });
   return {
     url: `${url}/offer.json`,
     publicKey: publicKey.export({ type: "spki", format: "der" }).toString("base64"),
     offer(script) {
-      const { id, contract = { min: 1, max: 100 } } = script;
+      const { id, contract = { min: 1, max: 100 }, url = "engine.js" } = script;
       const sha256 = createHash("sha256").update(script.code).digest("hex");
-      const offer = { channel: "stable", scriptId: id, name: `Script ${id}`, contract, url: "engine.js", sha256 };
+      const offer = { channel: "stable", scriptId: id, name: `Script ${id}`, contract, url, sha256 };
       const payload = JSON.stringify(offer);
       const signature = sign(null, Buffer.from(payload), privateKey).toString("base64");
       document = JSON.stringify({ payload: script.tamper === "document" ? `${payload} ` : payload, signature });
