@@ -22,6 +22,9 @@ const world = await startSampleWorld({
   dataDir,
   updateOffer: offer,
   withAds: process.env.LUMORA_SAMPLE_ADS === "on",
+}).catch((error: Error) => {
+  console.error(error.message);
+  process.exit(1);
 });
 console.log(JSON.stringify({ url: world.url, settings: world.settings }));
 

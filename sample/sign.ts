@@ -11,7 +11,7 @@ SCRIPT     the script's file
 --url      the address where the script will be served
 --key      the private key (default engine_key.pem; made when there is none)
 --out      the document to write (default SCRIPT.signed.json)
---min, --max  the application versions that the script works with (default 1 and up)`;
+--min, --max  the application versions that the script works with, 10203 for version 1.2.3 (default 1 and up)`;
 
 const { values, positionals } = readArguments();
 
@@ -19,17 +19,22 @@ const [script] = positionals;
 if (!script || !values.url) refuse(usage);
 const code = await readFile(script, "utf8").catch(() => refuse(`${script} can't be read.`));
 
-const key = await loadOrMakeKey(values.key);
+const contract = { min: versionCode("min", values.min), max: versionCode("max", values.max) };
+const key = await loadOrMakeKey(values.key).catch((error: Error) => refuse(error.message));
 const out = values.out ?? `${script}.signed.json`;
 const about = {
   channel: values.channel,
   name: values.name ?? script,
   url: values.url,
-  contract: { min: Number(values.min), max: Number(values.max ?? anyVersion) },
+  contract,
 };
-await writeFile(out, engineDocument(code, about, key));
+await writeFile(out, engineDocument(code, about, key)).catch(() => refuse(`${out} can't be written.`));
 console.log(`Document:   ${out}`);
 console.log(`Public key: ${publicKeyText(key)}`);
+
+function versionCode(name: string, text: string): number {
+  return /^\d+$/.test(text) ? Number(text) : refuse(`--${name} takes a whole number, 10203 for version 1.2.3.`);
+}
 
 function refuse(reason: string): never {
   console.error(reason);
@@ -47,7 +52,7 @@ function readArguments() {
         name: { type: "string" },
         channel: { type: "string", default: "stable" },
         min: { type: "string", default: "1" },
-        max: { type: "string" },
+        max: { type: "string", default: String(anyVersion) },
       },
     });
   } catch (error) {

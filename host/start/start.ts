@@ -1,3 +1,4 @@
+import { rmSync, writeFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { errorText } from "../../src/shared/log.ts";
@@ -13,11 +14,14 @@ import {
   standInNames,
 } from "../settings.ts";
 import { makeDataFolder, runningHost } from "../storage/data_folder.ts";
+import { unfinishedName } from "../storage/replace_file.ts";
 import { openWindow } from "./open_window.ts";
 import { buildPageIfNeeded } from "./page_build.ts";
 import { readyMessage, runVersion } from "./run_version.ts";
 import { startSampleTelevision } from "./sample_television.ts";
 import { type SampleWorld, startSampleWorld } from "./sample_world.ts";
+
+const neededBytes = 64 * 1024;
 
 const log = (line: string) => console.error(line);
 
@@ -64,6 +68,7 @@ async function start(): Promise<void> {
 
   // Before anybody else makes it.
   makeDataFolder(dataFolder);
+  checkSpace(dataFolder);
   await buildPageIfNeeded(() => console.log("Building the page…"));
   const missing = standInNames(...sources);
   const [sample, { startHost, closeOnSignals }] = await Promise.all([
@@ -90,6 +95,20 @@ async function start(): Promise<void> {
     sample?.close();
     const reason = refusedAddress(error as NodeJS.ErrnoException, port, settings.listenAddress);
     throw reason === null ? error : new Error(reason);
+  }
+}
+
+/** Fails with one sentence, before each part does so in its own words. */
+function checkSpace(dataFolder: string): void {
+  const probe = unfinishedName(join(dataFolder, "space"));
+  try {
+    writeFileSync(probe, Buffer.alloc(neededBytes));
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException;
+    if (code !== "ENOSPC" && code !== "EDQUOT") throw error;
+    throw new Error(`The disk with ${dataFolder} is full. Free some space, then start Lumora again.`);
+  } finally {
+    rmSync(probe, { force: true });
   }
 }
 

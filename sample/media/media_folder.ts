@@ -79,7 +79,10 @@ export class MediaFolder {
 
   /** Begins with what somebody is likely to want soon, unless nothing is made ahead. */
   expect(path: string): void {
-    if (this.#makeAhead) this.find(path).catch((error) => console.error(`sample media: ${path}:`, error));
+    if (!this.#makeAhead) return;
+    this.find(path).catch((error) => {
+      if (!this.#isClosed) console.error(`sample media: ${path}:`, error);
+    });
   }
 
   close(): void {
