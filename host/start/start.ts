@@ -100,7 +100,7 @@ async function start(): Promise<void> {
 
 /** Fails with one sentence, before each part does so in its own words. */
 function checkSpace(dataFolder: string): void {
-  const probe = unfinishedName(join(dataFolder, "space"));
+  const probe = unfinishedName(join(dataFolder, "host", "space"));
   try {
     writeFileSync(probe, Buffer.alloc(neededBytes));
   } catch (error) {
