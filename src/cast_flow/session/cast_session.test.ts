@@ -373,13 +373,15 @@ test("A refused address is found anew, but not twice in half a minute; a film th
   await settle();
   refuse();
   await settle();
-  expect([found, tv.renewed, sent().length]).toEqual([2, ["https://films.test/a-2.mp4"], 4]);
+  // Not with the address that was refused
+  expect(sent().slice(3)).toEqual(["a-2.mp4"]);
+  expect([found, tv.renewed]).toEqual([3, ["https://films.test/a-3.mp4"]]);
 
   // The television plays on when it is left
   tv.report({ connection: "disconnected", playback: "idle", media: null });
   refuse();
   await settle();
-  expect([tv.renewed.at(-1), sent().length]).toEqual(["https://films.test/a-3.mp4", 4]);
+  expect([tv.renewed.at(-1), sent().length]).toEqual(["https://films.test/a-4.mp4", 4]);
   resolve.mockRestore();
 });
 

@@ -239,7 +239,7 @@ export class MediaOptionsController {
   retryCurrentSource(renewed: InfoMedia | null = null): boolean {
     const current = this.#currentOption.value;
     if (!current?.urlOpt.trim() || current.urlOpt === current.url) return false;
-    resolutionCache.forget(current);
+    if (renewed?.url !== current.url) resolutionCache.forget(current);
     this.started = false;
     void this.loadPlayOption(renewed?.url ? renewed : { ...current, url: null }, true);
     return true;
@@ -260,6 +260,8 @@ export class MediaOptionsController {
 
   /** The selected option has this address now. The list keeps it as it was offered, to be resolved again. */
   setSelectedOption(option: InfoMedia): void {
+    const offered = this.#options.value[this.selectedIndex]?.url;
+    if (offered && offered !== option.url) resolutionCache.noteOutdated(offered);
     this.#currentOption.value = option;
   }
 
@@ -270,14 +272,16 @@ export class MediaOptionsController {
   }
 
   async #resolve(option: InfoMedia, signal: AbortSignal): Promise<InfoMedia | null> {
-    if (option.webViewModelArgs || (option.url?.trim() && !isExpired(option))) return option;
+    const offered = option.webViewModelArgs || (option.url?.trim() && !isExpired(option)) ? option : null;
+    if (offered && !resolutionCache.isOutdated(offered)) return offered;
     const known = resolutionCache.find(option, this.#isCast);
     if (known && !isExpired(known)) return known;
     try {
-      return await this.reresolveOption(option, this.item, signal);
+      const asked = offered ? { ...option, url: null } : option;
+      return (await this.reresolveOption(asked, this.item, signal)) ?? offered;
     } catch (error) {
       log(`Resolving failed: ${errorText(error)}`);
-      return null;
+      return offered;
     }
   }
 

@@ -1,4 +1,5 @@
 import type { InfoMedia } from "./info_media.ts";
+import { needsUrlResolution } from "./option_facts.ts";
 
 const maxEntries = 64;
 const lifetimeMs = 45_000;
@@ -10,6 +11,8 @@ interface Kept {
 }
 
 const kept = new Map<string, Kept>();
+/** Addresses that have failed, or that newer ones have replaced. */
+const outdated = new Set<string>();
 
 function keyOf({ provId, urlOpt }: InfoMedia): string {
   return JSON.stringify([provId, urlOpt.trim()]);
@@ -35,9 +38,21 @@ export const resolutionCache = {
   /** Also what another provider's link led to, when it is the same address. */
   forget(option: InfoMedia | null): void {
     if (!option) return;
+    this.noteOutdated(option.url);
     for (const [key, entry] of kept) {
       if (key === keyOf(option) || (option.url && entry.option.url === option.url)) kept.delete(key);
     }
+  },
+
+  noteOutdated(url: string | null): void {
+    if (!url) return;
+    outdated.add(url);
+    if (outdated.size > maxEntries) outdated.delete(outdated.values().next().value!);
+  },
+
+  /** The site may know a newer address than the one that the option came with. */
+  isOutdated(option: InfoMedia): boolean {
+    return needsUrlResolution(option) && outdated.has(option.url!);
   },
 };
 

@@ -203,6 +203,34 @@ test("an address that failed is never tried again: the site is asked each time t
   expect(await told()).toBe("load /good/a?4");
 });
 
+test("an address that came with the option plays at once; when it failed or was replaced, the site is asked first", async () => {
+  const [option] = offered(["/good/a"]);
+  const url = `${title.origin}/good/offered`;
+  void title.play(film, []);
+  await vi.waitFor(() => expect(title.engine.countOf("getInfoMediasOptOrDeepLinks")).toBe(1));
+  await title.engine.sendOptions([{ ...option, url }], { isLast: true });
+  expect(await told()).toBe("open /good/offered");
+  expect(title.engine.countOf("getIfoMediasExtractors")).toBe(0);
+
+  const failAndTryAgain = async () => {
+    await fail();
+    await vi.waitFor(() => expect(title.controller!.status.value).toBe("failedAll"));
+    await title.report({ type: "command", name: "retry" });
+    return told();
+  };
+  expect(await failAndTryAgain()).toBe("load /good/a?1");
+  const findAgain = title.lose("/good/a");
+  expect(await failAndTryAgain()).toBe("load /good/offered");
+  findAgain();
+
+  await start();
+  await title.report({ type: "authFailure", code: 403 });
+  expect(await told()).toBe("renew /good/a?2");
+  await vi.advanceTimersByTimeAsync(60_000);
+  await title.report({ type: "command", name: "pickSource", index: 0 });
+  expect(await told()).toBe("load /good/a?3");
+});
+
 test("a film that breaks off after a while is tried twice more before the next source", async () => {
   void title.play(film, ["/good/a", "/good/b"]);
   const tried = [await told()];

@@ -128,6 +128,7 @@ export async function createScriptedTitle({ methods = {}, views }: ScriptedTitle
     calls,
     engine,
     launches,
+    origin,
     report,
     services,
     /** The engine doesn't find this option's address before the answered function is called. */
