@@ -122,6 +122,24 @@ test("A choice by hand wins over an option that is still being resolved", async 
   expect(engine.countOf("cancelIfoMediasExtractors")).toBe(1);
 });
 
+test.each([
+  ["The option that played before is selected where it comes now", ["first", "second"], 2, null, 1],
+  ["one that stays away holds nothing up", ["first", "late"], 2, null, 0],
+  ["what the viewer chooses meanwhile stays", ["first", "late"], 0, 1, null],
+])("%s", async (_, arriving, index, chosen, selected) => {
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  options.selectedIndex = index;
+  options.requestPlayOptions();
+  await vi.waitFor(() => expect(engine.calls).toHaveLength(1));
+  const selecting = options.selectAgain({ provId: "", urlOpt: "second", label: "second" });
+  for (const urlOpt of arriving) await engine.sendOptions([option(urlOpt)]);
+  if (chosen !== null) await options.loadPlayOption(options.options.value[chosen]!, false);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(await selecting).toBe(selected !== null);
+  expect(options.selectedIndex).toBe(selected ?? chosen);
+  vi.useRealTimers();
+});
+
 test("A search that the engine can't begin is over at once", async () => {
   failure = new Error("no such method");
   options.requestPlayOptions();

@@ -21,12 +21,17 @@ declare module "../../services/registry.ts" {
 }
 
 const resolveLimitMs = 30_000;
+/** For the option that played before, as soon as another one could play. */
+const patienceMs = 3000;
 let lastRequestId = 0;
 
 interface PlayCallbacks {
   readonly onPlayOption?: (option: InfoMedia, autoAdvance: boolean) => void;
   readonly onNoMoreOptions?: () => void;
 }
+
+/** By what an option is known again when its site is asked anew. */
+export type OptionOrigin = Pick<InfoMedia, "provId" | "urlOpt" | "label">;
 
 export interface SavedPlayState {
   readonly item: ItemBox | null;
@@ -163,15 +168,8 @@ export class MediaOptionsController {
   async playSelectedOption(): Promise<void> {
     if (this.busy) return;
     const index = this.selectedIndex;
-    const current = this.#currentOption.value;
-    if (index >= this.#options.value.length && this.isRequestRunning) {
-      this.#isWaitingForOption = true;
-      const isStillWanted = await this.#moreOptionsThan(index).finally(() => {
-        this.#isWaitingForOption = false;
-      });
-      // Another option may have been chosen by hand while this one waited, or the one before has started after all.
-      if (!isStillWanted || this.#currentOption.value !== current || this.busy || this.started) return;
-    }
+    const isLate = index >= this.#options.value.length && this.isRequestRunning;
+    if (isLate && !(await this.#isWantedAfter(this.#moreOptionsThan(index)))) return;
     const option = this.#options.value[index] ?? this.#takeRejected();
     if (!option) {
       this.reportNoMoreOptions();
@@ -179,6 +177,26 @@ export class MediaOptionsController {
     }
     this.busy = true;
     await this.loadPlayOption(option, true);
+  }
+
+  /**
+   * Selects the option that played before the options were asked for anew: they may come in another order. False when
+   * nothing is to be played any more.
+   */
+  async selectAgain({ provId, urlOpt, label }: OptionOrigin): Promise<boolean> {
+    const isSame = (option: InfoMedia) => option.provId === provId && option.urlOpt === urlOpt;
+    const arrival = async () => {
+      if (!(await this.#moreOptionsThan(0))) return false;
+      const late = new Promise<true>((resolve) => setTimeout(() => resolve(true), patienceMs));
+      return Promise.race([this.#optionsUntil((options) => options.some(isSame)), late]);
+    };
+    if (!(await this.#isWantedAfter(arrival()))) return false;
+    const options = this.#options.value;
+    const same = options.filter(isSame);
+    const again = same.find((option) => option.label === label) ?? same[0];
+    if (again) this.selectedIndex = options.indexOf(again);
+    else if (!options[this.selectedIndex]) this.selectedIndex = 0;
+    return true;
   }
 
   /** Also every choice by hand, which doesn't go on to the next option by itself. */
@@ -285,13 +303,27 @@ export class MediaOptionsController {
     }
   }
 
-  /** Ends when there are more than `count` options, or no more can come; false when the request was given up. */
+  /** False when another option was chosen by hand meanwhile, or the one before has started after all. */
+  async #isWantedAfter(wait: Promise<boolean>): Promise<boolean> {
+    const current = this.#currentOption.value;
+    this.#isWaitingForOption = true;
+    const isStillWanted = await wait.finally(() => {
+      this.#isWaitingForOption = false;
+    });
+    return isStillWanted && this.#currentOption.value === current && !this.busy && !this.started;
+  }
+
   #moreOptionsThan(count: number): Promise<boolean> {
+    return this.#optionsUntil(({ length }) => length > count);
+  }
+
+  /** Ends when they are enough, or no more can come; false when the request was given up. */
+  #optionsUntil(areEnough: (options: readonly InfoMedia[]) => boolean): Promise<boolean> {
     const request = this.#request.value;
     return new Promise((resolve) => {
       const stop = effect(() => {
         const isCurrent = this.#request.value === request;
-        if (isCurrent && this.#options.value.length <= count && request?.isRunning.value) return;
+        if (isCurrent && !areEnough(this.#options.value) && request?.isRunning.value) return;
         resolve(isCurrent);
         queueMicrotask(() => stop());
       });

@@ -1,4 +1,5 @@
 import type { InfoMedia } from "../../content_engine/options/info_media.ts";
+import type { OptionOrigin } from "../../content_engine/options/media_options_controller.ts";
 import { find, findOrNull, put } from "../../services/registry.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import { MiniPlayerSession, type PlayerSession } from "../mini/mini_player_session.ts";
@@ -6,6 +7,8 @@ import { MiniPlayerSession, type PlayerSession } from "../mini/mini_player_sessi
 export interface PlayerPageArguments {
   /** Which of the loaded options to begin with. */
   readonly indexSelectedPlayOpt: number;
+  /** After a reload: what played. The options are asked for anew, and may come in another order. */
+  readonly played?: OptionOrigin;
   readonly itemBox?: ItemBox;
   /** Of something that belongs to no title, so that nobody could find it again after a reload. */
   readonly option?: InfoMedia;

@@ -140,7 +140,7 @@ test.each([
   ["what belongs to none", null],
 ])("%s plays on after each reload", async (_, item) => {
   const options = find("mediaOptionsController");
-  if (item) void title.play(item, ["/good/a"]);
+  if (item) void title.play(item, ["/good/a", "/good/b"]);
   else void playSingleOption(readOptions(offered(["/good/a"]))[0]!);
   expect(await told()).toMatch("open /good/a");
   await playTo(10 * minutes);
@@ -157,6 +157,8 @@ test.each([
     void find("navigator").toNamed(kept.name, kept.arguments);
     if (item) {
       await vi.waitFor(() => expect(title.engine.countOf("getInfoMediasOptOrDeepLinks")).toBe(reload + 1));
+      // Sites answer in any order
+      await title.engine.sendOptions(offered(["/good/b"]));
       await title.engine.sendOptions(offered(["/good/a"]), { isLast: true });
     }
     expect(await told()).toMatch("open /good/a");

@@ -209,6 +209,10 @@ export class PlayerPageController {
     if (session) this.#fullScreen.takeBack(session);
     else this.#playback.attempts.startAt(item, this.#takeLostPlace() ?? (await this.#findStart()));
     if (this.#closed.signal.aborted) return;
+    if (args?.played) {
+      if (!(await options.selectAgain(args.played))) return;
+      this.#kept = { ...this.#kept, indexSelectedPlayOpt: options.selectedIndex };
+    }
     if (!session || session.sourceFailed) return options.playSelectedOption();
     // It plays, whatever the site would answer now
     options.setSelectedOption(session.option);
@@ -253,7 +257,12 @@ export class PlayerPageController {
   }
 
   #noteStart(attempt: Attempt): void {
-    const args: PlayerPageArguments = { indexSelectedPlayOpt: attempt.index, itemBox: this.item.peek() ?? undefined };
+    const { provId, urlOpt, label } = attempt.option;
+    const args: PlayerPageArguments = {
+      indexSelectedPlayOpt: attempt.index,
+      played: { provId, urlOpt, label },
+      itemBox: this.item.peek() ?? undefined,
+    };
     const isSameTitle = args.itemBox === this.#kept?.itemBox;
     if (attempt.autoAdvance && isSameTitle && attempt.index !== this.#kept?.indexSelectedPlayOpt) {
       this.#fullScreen.tell(pick("Se reproduce desde otra fuente", "Playing from another source"));
@@ -266,8 +275,9 @@ export class PlayerPageController {
   }
 
   #keepForReload(args: PlayerPageArguments): void {
-    const { indexSelectedPlayOpt, itemBox } = this.#kept ?? {};
-    if (args.indexSelectedPlayOpt === indexSelectedPlayOpt && args.itemBox === itemBox) return;
+    const { indexSelectedPlayOpt, itemBox, played } = this.#kept ?? {};
+    const isSameSource = args.indexSelectedPlayOpt === indexSelectedPlayOpt && args.played?.urlOpt === played?.urlOpt;
+    if (isSameSource && args.itemBox === itemBox) return;
     this.#keep({ ...this.#kept, ...args });
   }
 
