@@ -51,9 +51,23 @@ test("with a remote's keys alone: past a dead source, to another one and back ou
   // Not only when they would go by themselves
   expect(await film.getAttribute("data-bars")).toBeNull();
   await expect.poll(plays).toBe(true);
-  await press("ArrowUp");
+  // Only the bar moves through the film, as long as it has the focus
+  const place = () => page.locator("video").evaluate(({ currentTime }: HTMLVideoElement) => currentTime);
+  await press("ArrowRight");
   await expect.poll(() => focused.getAttribute("aria-label")).toBe("Pausa");
-  await press("ArrowDown", "ArrowDown");
+  await press("ArrowDown");
+  await film.locator("time", { hasText: "00:01:40" }).waitFor();
+  await focused.evaluate((bar: HTMLElement) => {
+    const right = { key: "ArrowRight", bubbles: true };
+    for (let presses = 0; presses < 9; presses++) bar.dispatchEvent(new KeyboardEvent("keydown", right));
+    bar.blur();
+    bar.focus();
+  });
+  const before = await place();
+  await press("ArrowRight");
+  await expect.poll(place).toBeGreaterThan(before + 9);
+  expect(await place()).toBeLessThan(80);
+  await press("ArrowDown");
   await expect.poll(() => focused.textContent()).toBe("Subtítulos");
   await press("ArrowUp", "ArrowUp", "ArrowUp");
   await expect.poll(() => focused.textContent()).toBe("Fuente");

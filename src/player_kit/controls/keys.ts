@@ -7,7 +7,10 @@ export interface PlayerKeys {
   readonly player: ControlledPlayer & { togglePlay(): void };
   /** Whether nothing else in the window may have the focus. */
   readonly keepsFocus?: boolean;
-  /** On a TV: a pause gives the play button the focus, and playing on from there clears the view at once. */
+  /**
+   * On a TV: a pause gives the play button the focus, and playing on from there clears the view at once. Arrow keys move
+   * through the film only on the seek bar; a seek that still waits is dropped when that loses the focus.
+   */
   readonly leadsToPlay?: boolean;
   /** Whether keys are meant for the player now. */
   hasKeys(): boolean;
@@ -81,8 +84,9 @@ export function listenToKeys(keys: PlayerKeys): () => void {
     const control = focused();
     const isInRange = control?.matches("input[type=range]");
     if (isSideways && isInRange) return false;
-    const isOnBar = control === null || control.matches(".seek-bar");
-    if (isSideways && !bars.panel.value && (!bars.areShown.value || isOnBar)) {
+    const isOnBar = control?.matches(".seek-bar") === true;
+    const movesFilm = isOnBar || (!leadsToPlay && (!control || !bars.areShown.value));
+    if (isSideways && !bars.panel.value && movesFilm) {
       scrubber.step(direction === "left" ? -1 : 1);
       if (bars.areShown.value) bars.show();
       return true;
@@ -169,13 +173,19 @@ export function listenToKeys(keys: PlayerKeys): () => void {
     }
   };
 
+  const leave = ({ target }: Event) => {
+    if (leadsToPlay && (target as Element).matches(".seek-bar")) scrubber.dropSteps();
+  };
+
   const stopStaying = bars.stayWhile(isControlInUse);
   window.addEventListener("keydown", pressed, true);
+  root.addEventListener("focusout", leave);
   root.addEventListener("focusin", reveal);
   root.addEventListener("click", reveal);
   return () => {
     stopStaying();
     window.removeEventListener("keydown", pressed, true);
+    root.removeEventListener("focusout", leave);
     root.removeEventListener("focusin", reveal);
     root.removeEventListener("click", reveal);
   };

@@ -69,6 +69,13 @@ export class Scrubber {
     this.#settleTimer = window.setTimeout(() => this.#arrive(), settleMs);
   }
 
+  /** Where steps were leading isn't wanted any more. */
+  dropSteps(): void {
+    if (this.#isDragged) return;
+    clearTimeout(this.#settleTimer);
+    this.#target.value = null;
+  }
+
   /** At once; several jumps that way in a row are shown as one. */
   skip(seconds: number): void {
     if (!this.canSeek) return;

@@ -10,10 +10,11 @@ interface ScrubPreviewProps {
   readonly positionMs: number;
   /** Of the whole length, 0 to 1. */
   readonly share: number;
+  readonly hasHours?: boolean;
 }
 
 /** What there is at a place of the film: its time and, as soon as it is there, its picture. */
-export function ScrubPreview({ playback, positionMs, share }: ScrubPreviewProps) {
+export function ScrubPreview({ playback, positionMs, share, hasHours }: ScrubPreviewProps) {
   const picture = useSignal<string | null>(null);
   const wanted = useRef<number | null>(null);
   const isAsking = useRef(false);
@@ -50,7 +51,7 @@ export function ScrubPreview({ playback, positionMs, share }: ScrubPreviewProps)
   return (
     <div class="scrub-preview" style={{ "--share": share }} data-picture={picture.value !== null || undefined}>
       {picture.value && <img src={picture.value} alt="" />}
-      <span>{formatDuration(positionMs)}</span>
+      <span>{formatDuration(positionMs, hasHours)}</span>
     </div>
   );
 }

@@ -14,9 +14,11 @@ interface SeekBarProps {
   readonly player: ControlledPlayer;
   /** Default: what there is at the place that the viewer points to is shown above it. */
   readonly hasPreview?: boolean;
+  /** The times that it tells have them, however short the film is. */
+  readonly hasHours?: boolean;
 }
 
-export function SeekBar({ player, hasPreview = true }: SeekBarProps) {
+export function SeekBar({ player, hasPreview = true, hasHours }: SeekBarProps) {
   const { playback, scrubber, bars } = player;
   const bar = useRef<HTMLDivElement>(null);
   const hover = useSignal<number | null>(null);
@@ -58,7 +60,7 @@ export function SeekBar({ player, hasPreview = true }: SeekBarProps) {
       aria-valuemin={0}
       aria-valuemax={Math.round(durationMs / 1000)}
       aria-valuenow={Math.round(shown / 1000)}
-      aria-valuetext={formatDuration(shown)}
+      aria-valuetext={formatDuration(shown, hasHours)}
       onPointerDown={(event) => {
         if (event.button !== 0 || !scrubber.canSeek) return;
         bar.current!.setPointerCapture(event.pointerId);
@@ -90,7 +92,7 @@ export function SeekBar({ player, hasPreview = true }: SeekBarProps) {
       </div>
       <div class="seek-bar__thumb" style={{ left: `${share(shown) * 100}%` }} />
       {hasPreview && pointed !== null && (
-        <ScrubPreview playback={playback} positionMs={pointed} share={share(pointed)} />
+        <ScrubPreview playback={playback} positionMs={pointed} share={share(pointed)} hasHours={hasHours} />
       )}
     </div>
   );

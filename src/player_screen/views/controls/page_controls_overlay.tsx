@@ -48,7 +48,7 @@ export function PageControlsOverlay({ page, sheets, shownBy }: PageControlsOverl
       </div>
       <BottomBar>
         <div class="page-controls__time">
-          <TimeRow controls={controls} />
+          <TimeRow controls={controls} hasHours />
         </div>
         {[subtitles, audio].map(({ icon, label, choose }) => (
           <OptionTile key={label} icon={icon} label={label} onTap={choose} />
