@@ -113,4 +113,20 @@ test("keys reach the play button of a phone that lies on its side, and the heade
   expect(await play.evaluate((element) => element === document.activeElement)).toBe(true);
 });
 
+test("on a wide screen arrow keys pass the play button on their way between the way back and the tabs", async () => {
+  const { page } = await startApp();
+  await page.getByRole("button", { name: "Omitir" }).click();
+  await inFront(page).getByRole("button", { name: "Vértice" }).first().click();
+  await inFront(page).locator(".details-primary-action", { hasText: "Ver ahora" }).waitFor();
+  await inFront(page).locator("[data-key=back]").focus();
+  for (const [key, name] of [
+    ["ArrowDown", "Ver ahora"],
+    ["ArrowDown", "Detalles"],
+    ["ArrowUp", "Ver ahora"],
+  ]) {
+    await page.keyboard.press(key!);
+    await expect.poll(() => page.locator(":focus").textContent()).toBe(name);
+  }
+});
+
 const heightOf = (view: Locator) => view.evaluate((element) => (element as HTMLElement).offsetHeight);

@@ -2,6 +2,7 @@ import { type ReadonlySignal, signal } from "@preact/signals";
 import { find } from "../../services/registry.ts";
 import { type CatalogueSite, isTorrentSite } from "../../shared/items/index.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
+import { pick } from "../../ui_kit/index.ts";
 import { siteAnswerTimeoutMs } from "./site_search.ts";
 
 export interface SiteResults {
@@ -18,9 +19,15 @@ export interface GlobalSearchState {
 }
 
 /** The streaming sites, which offer the same kind of titles. */
-export function searchedSites(): CatalogueSite[] {
+function searchedSites(): CatalogueSite[] {
   const sites = [...find("appStateController").sites.values()];
   return sites.filter((site) => !isTorrentSite(site));
+}
+
+/** Such as "3 sitios". */
+export function searchedSitesText(): string {
+  const { length } = searchedSites();
+  return length === 1 ? pick("1 sitio", "1 site") : pick(`${length} sitios`, `${length} sites`);
 }
 
 /** Searches all sites side by side. Each one's results show as soon as they are there. */

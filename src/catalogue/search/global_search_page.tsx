@@ -1,6 +1,6 @@
 import { useState } from "preact/hooks";
 import { EmptyState, ErrorIcon, MediaGrid, ProgressRing, pick, RetryButton, SearchIcon } from "../../ui_kit/index.ts";
-import { GlobalSearch, type GlobalSearchState, searchedSites } from "./global_search.ts";
+import { GlobalSearch, type GlobalSearchState, searchedSitesText } from "./global_search.ts";
 import { SearchScaffold } from "./search_scaffold.tsx";
 import "./global_search_page.css";
 
@@ -8,13 +8,9 @@ import "./global_search_page.css";
 export function GlobalSearchPage() {
   const [search] = useState(() => new GlobalSearch());
   const state = search.state.value;
-  const count = searchedSites().length;
+  const sites = searchedSitesText();
   return (
-    <SearchScaffold
-      search={search}
-      placeholder={pick(`Buscar en ${count} sitios`, `Search ${count} sites`)}
-      siteId={null}
-    >
+    <SearchScaffold search={search} placeholder={pick(`Buscar en ${sites}`, `Search ${sites}`)} siteId={null}>
       {state && <Results state={state} onRetry={() => void search.retryFailed()} />}
     </SearchScaffold>
   );

@@ -1,7 +1,7 @@
 import { find } from "../../services/registry.ts";
 import { errorText, log } from "../../shared/log.ts";
 import { type Icon, MovieIcon, pick, SearchIcon, showBottomSheet, WebsiteIcon } from "../../ui_kit/index.ts";
-import { searchedSites } from "./global_search.ts";
+import { searchedSitesText } from "./global_search.ts";
 import "./search_scope_sheet.css";
 
 /** Asks where to search, and opens the page for it. Ends when the sheet is closed: false when that failed. */
@@ -21,7 +21,6 @@ export async function showSearchScopeSheet(): Promise<boolean> {
 
 function SearchScopeDialog({ onChoose }: { readonly onChoose: (route: string) => void }) {
   const site = find("appStateController").currentSite.value;
-  const count = searchedSites().length;
   return (
     <div class="search-scope">
       <h2 class="search-scope__title">{pick("¿Dónde quieres buscar?", "Where do you want to search?")}</h2>
@@ -36,7 +35,7 @@ function SearchScopeDialog({ onChoose }: { readonly onChoose: (route: string) =>
         icon={WebsiteIcon}
         viewKey="search-all"
         title={pick("En todos los sitios", "Every site")}
-        detail={pick(`${count} sitios`, `${count} sites`)}
+        detail={searchedSitesText()}
         onTap={() => onChoose("/searchEverywhere")}
       />
     </div>

@@ -37,6 +37,7 @@ export function DetailsHeroHeader(props: DetailsHeroHeaderProps) {
       </div>
       <div
         class="details-hero__expanded"
+        data-focus-group="nearest"
         data-collapsed={isCollapsed || undefined}
         onFocusCapture={() => isCollapsed && props.expand()}
       >

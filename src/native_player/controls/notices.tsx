@@ -86,10 +86,11 @@ function Failure() {
 /** Browsers keep a page silent until it was touched. */
 function TapToPlay() {
   const { playback } = usePlayer();
+  const isTv = document.documentElement.dataset.device === "tv";
   return (
     <button type="button" class="tap-to-play" onClick={() => void playback.play()}>
       <PlayIcon size={40} aria-hidden="true" />
-      {pick("Toca para reproducir", "Tap to play")}
+      {isTv ? pick("Pulsa OK para reproducir", "Press OK to play") : pick("Toca para reproducir", "Tap to play")}
     </button>
   );
 }

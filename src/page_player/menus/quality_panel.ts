@@ -10,9 +10,10 @@ import { qualityLabelForSize, videoTrackText } from "./quality_texts.ts";
 export function showQualityPanel(controller: TarvixController): Promise<void> {
   const { qualityTracks, selectedVideoTrack, translations, videoTracks } = controller.state;
   return showChoicePanel(controller, translations.peek().qualityText, () => {
-    const tracks =
+    const offered =
       qualityTracks.value.length > 0 ? qualityTracks.value : videoTracks.value.toSorted(compareVideoTracks);
-    if (tracks.length === 0) return [torrentQuality(controller) ?? videoChoice(controller, automaticTrack, true)];
+    if (offered.length === 0) return [torrentQuality(controller) ?? videoChoice(controller, automaticTrack, true)];
+    const tracks = offered.some(isAutomaticTrack) ? offered : [automaticTrack, ...offered];
     const selected = selectedVideoTrack.value;
     return tracks.map((track) => videoChoice(controller, track, selected !== null && isSameTrack(track, selected)));
   });
