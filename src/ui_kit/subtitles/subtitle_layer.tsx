@@ -83,8 +83,8 @@ function DrawnSubtitle({ picture, color }: { readonly picture: SubtitlePicture; 
   const tint = {
     backgroundColor: cssColor(color),
     backgroundBlendMode: "multiply",
-    maskImage: image,
-    maskSize: "100% 100%",
+    WebkitMaskImage: image,
+    WebkitMaskSize: "100% 100%",
   };
   return (
     <div
