@@ -51,6 +51,21 @@ async function watch(
   );
 }
 
+/** For what the host has to prepare first. */
+async function watchOnceItMoves(source: string, initialPosition = 0) {
+  return page.evaluate(
+    async ([source, initialPosition]) => {
+      globalThis.playing = new playerPage.Playing();
+      await playing.load(source, { initialPosition });
+      await playing.controller.play();
+      const isStill = () => playing.video.currentTime * 1000 <= initialPosition;
+      while (isStill()) await new Promise((resolve) => setTimeout(resolve, 100));
+      return playing.perceive(2);
+    },
+    [source, initialPosition] as const,
+  );
+}
+
 /** The browser itself reports every request that was refused. */
 const expectRefusals = () => expectErrors(app, /^Failed to load resource/);
 
@@ -121,14 +136,7 @@ test("a stream of which the browser keeps nothing comes from the host instead", 
     };
     Object.assign(globalThis, { keepAgain: () => Object.assign(MediaSource.prototype, { addSourceBuffer }) });
   });
-  const seen = await page.evaluate(async (source) => {
-    globalThis.playing = new playerPage.Playing();
-    await playing.load(source, {});
-    await playing.controller.play();
-    while (playing.video.currentTime === 0) await new Promise((resolve) => setTimeout(resolve, 100));
-    return playing.perceive(2);
-  }, `${sample}/media/adaptive/master.m3u8`);
-  expect(seen).toMatchObject(moving);
+  expect(await watchOnceItMoves(`${sample}/media/adaptive/master.m3u8`)).toMatchObject(moving);
   await end();
   await page.evaluate("keepAgain()");
 });
@@ -175,6 +183,13 @@ test("the second sound of a Matroska film is heard once it is chosen, and nothin
   // One more waits for the next film
   expect(converters().filter((process) => atWork.includes(process)).length).toBe(atWork.length - 1);
   expectRefusals();
+});
+
+test("an encrypted stream plays from any place where the browser deciphers nothing, as over http", async () => {
+  await page.evaluate(() => void Object.defineProperty(crypto, "subtle", { value: undefined, configurable: true }));
+  expect(await watchOnceItMoves(`${sample}/media/encrypted/master.m3u8`, 20_000)).toMatchObject(moving);
+  await end();
+  await page.evaluate(() => void Reflect.deleteProperty(crypto, "subtle"));
 });
 
 test("a lower quality shows long before what was fetched of the better one has played", async () => {

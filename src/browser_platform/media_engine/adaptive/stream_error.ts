@@ -21,6 +21,10 @@ export function errorOfStream(error: unknown, { Code, Category }: Codes): MediaE
     // A filter that failed wraps what the media service said
     case Code.REQUEST_FILTER_ERROR:
       return errorOfCall(data[0]);
+    // The second: over http, browsers decipher nothing
+    case Code.CONTENT_UNSUPPORTED_BY_BROWSER:
+    case Code.NO_WEB_CRYPTO_API:
+      return new MediaError("unsupported");
   }
   switch (category) {
     case Category.NETWORK:
@@ -28,7 +32,7 @@ export function errorOfStream(error: unknown, { Code, Category }: Codes): MediaE
     case Category.DRM:
       return new MediaError("drm");
     case Category.MANIFEST:
-      return new MediaError(code === Code.CONTENT_UNSUPPORTED_BY_BROWSER ? "unsupported" : "not_media");
+      return new MediaError("not_media");
     default:
       return new MediaError("damaged");
   }
