@@ -1,7 +1,7 @@
 /** What browsers of televisions lack, and browsers elsewhere in the home, which open the page over http. */
 export function takeAwayNewerFunctions(): void {
   const missing: readonly (readonly [object, readonly (string | symbol)[]])[] = [
-    [URL, ["parse"]],
+    [URL, ["parse", "canParse"]],
     [Promise, ["withResolvers"]],
     [AbortSignal, ["any"]],
     [Map, ["groupBy"]],

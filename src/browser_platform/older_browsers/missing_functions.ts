@@ -28,6 +28,9 @@ complete(URL, {
       return null;
     }
   },
+  canParse(address: string | URL, base?: string | URL) {
+    return URL.parse(address, base) !== null;
+  },
 });
 
 complete(AbortSignal, {
