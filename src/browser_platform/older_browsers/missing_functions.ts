@@ -1,3 +1,4 @@
+import { enlargeRectangles } from "./enlarged_rectangles.ts";
 import { addPopovers } from "./popovers.ts";
 
 // Functions that the application uses and the browsers of many televisions lack. Imported before everything else.
@@ -78,3 +79,4 @@ complete(Array.prototype, {
 });
 
 if (!("popover" in HTMLElement.prototype)) addPopovers();
+enlargeRectangles(globalThis);

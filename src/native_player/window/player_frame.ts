@@ -1,5 +1,6 @@
 import type { ComponentChildren } from "preact";
 import { render } from "preact";
+import { enlargeRectangles } from "../../browser_platform/older_browsers/enlarged_rectangles.ts";
 import { focusTopDialog, showAbovePage } from "../../ui_kit/index.ts";
 import { styles } from "../styles.ts";
 import { type Area, type Box, freePlace, inTurnedPage, miniSize, type Size } from "./mini_place.ts";
@@ -36,6 +37,7 @@ export class PlayerFrame {
     this.document.open();
     this.document.write("<!doctype html><html><head></head><body></body></html>");
     this.document.close();
+    enlargeRectangles(this.document.defaultView!);
     const style = this.document.createElement("style");
     style.textContent = styles;
     this.document.head.append(style);
