@@ -1,7 +1,12 @@
 import font from "@fontsource-variable/inter/wght.css?inline";
 
 const sheets = import.meta.glob<string>(
-  ["../ui_kit/subtitles/*.css", "../player_kit/controls/**/*.css", "./controls/**/*.css"],
+  [
+    "../ui_kit/theme/older_browsers.css",
+    "../ui_kit/subtitles/*.css",
+    "../player_kit/controls/**/*.css",
+    "./controls/**/*.css",
+  ],
   { query: "?inline", import: "default", eager: true },
 );
 

@@ -21,10 +21,10 @@ export function RowPager({ scroller, turn }: RowPagerProps) {
       setHasAfter(row.scrollLeft + row.clientWidth < row.scrollWidth - 1);
     };
     frame.addEventListener("pointerenter", look);
-    row.addEventListener("scrollend", look);
+    row.addEventListener("scroll", look);
     return () => {
       frame.removeEventListener("pointerenter", look);
-      row.removeEventListener("scrollend", look);
+      row.removeEventListener("scroll", look);
     };
   }, [scroller]);
   return (
