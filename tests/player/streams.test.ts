@@ -144,3 +144,27 @@ test("a stream with the same sounds for each quality offers each once, and keeps
     ],
   });
 });
+
+test("of two sounds of a DASH stream that are called alike, the one that is chosen plays", async () => {
+  const manifest = await (await fetch(`${sample}/manifest.mpd`)).text();
+  const based = manifest.replace("<Period", `<BaseURL>${sample}/</BaseURL>$&`).replace(/<Label>[^<]*<\/Label>/g, "");
+  const [spanish] = /<AdaptationSet contentType="audio".*?<\/AdaptationSet>/.exec(based)!;
+  const channels = `<AudioChannelConfiguration schemeIdUri="urn:mpeg:dash:23003:3:audio_channel_configuration:2011" value="6"/>`;
+  const surround = spanish.replace('id="a-es"', 'id="a-es-6"').replace("<SegmentTemplate", `${channels}$&`);
+  lists.set("sounds.mpd", based.replace(spanish, spanish + surround));
+  await open("sounds.mpd");
+  const chosen = await page.evaluate(async () => {
+    const { controller } = reading;
+    const player = controller.state.videoController.value!;
+    await controller.selectAudioTrack(controller.state.manifestAudioTracks.value![1]!);
+    // Qualities go on changing, but not the sound
+    await reading.perceive(4);
+    const sounds = await player.ask((platform, texture) => platform.getAudioTracks(texture));
+    return sounds!.map(({ language, selected }) => [language, selected]);
+  });
+  expect(chosen).toEqual([
+    ["es", false],
+    ["es", true],
+    ["en", false],
+  ]);
+});

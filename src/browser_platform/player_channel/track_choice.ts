@@ -1,13 +1,14 @@
 type Track = { index: number; label: string | null; language: string | null };
 
-/** Two tracks may share a language or a label, so the name only counts where no track has the index. */
+/**
+ * Two tracks may share a language or a label, so the index decides. But who read it in a manifest may have counted tracks
+ * that can't be played here: it only counts among the tracks of the name, if there are any.
+ */
 export function chooseTrack<T extends Track>(
   tracks: readonly T[],
   { index, name }: { index?: number | null; name?: string | null },
 ): T | null {
-  return (
-    tracks.find((track) => track.index === index) ??
-    (name ? tracks.find((track) => track.language === name || track.label === name) : undefined) ??
-    null
-  );
+  const named = name ? tracks.filter((track) => track.language === name || track.label === name) : [];
+  const inPlace = (track: T) => track.index === index;
+  return named.find(inPlace) ?? named[0] ?? tracks.find(inPlace) ?? null;
 }

@@ -8,7 +8,7 @@ export interface Sound {
   readonly active: boolean;
 }
 
-/** A stream may have the same sound once for each quality: it counts once. */
+/** An HLS stream may have the same sound once for each quality: it counts once. In DASH each set is a sound. */
 export function soundsOf(tracks: readonly Track[]): Sound[] {
   const playing = tracks.find(({ active }) => active);
   const sounds = Map.groupBy(
@@ -29,8 +29,8 @@ export function picturesOf(tracks: readonly Track[]): Track[] {
   return [...pictures.values()].map((same) => same.find(({ active }) => active) ?? same[0]!);
 }
 
-function soundOf({ audioId, language, label, audioRoles }: Track): string {
-  return audioId === null ? "" : JSON.stringify([language, label, audioRoles?.toSorted()]);
+function soundOf({ audioId, audioGroupId, language, label, audioRoles }: Track): string {
+  return audioId === null ? "" : JSON.stringify([audioGroupId, language, label, audioRoles?.toSorted()]);
 }
 
 function isNearer(track: Track, best: Track, playing: Track): boolean {
