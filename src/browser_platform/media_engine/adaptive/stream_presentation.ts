@@ -59,6 +59,8 @@ export class StreamPresentation implements Presentation, StreamControls {
   readonly #options: StreamOptions;
   readonly #cues = new TextCues();
   #player: shaka.Player | null = null;
+  /** The buffer that another rendition was chosen for, until some of that has arrived. */
+  #emptied: "audio" | "video" | null = null;
   #isClosed = false;
 
   constructor(options: StreamOptions) {
@@ -101,6 +103,7 @@ export class StreamPresentation implements Presentation, StreamControls {
       let lost = 0;
       player.addEventListener("segmentappended", (event) => {
         const { contentType } = event as unknown as { contentType: string };
+        if (contentType === this.#emptied) this.#adapt();
         if (contentType !== "video" || this.#isClosed) return;
         lost = player.getBufferedInfo().video.length > 0 ? 0 : lost + 1;
         if (lost !== lostSegments) return;
@@ -151,7 +154,8 @@ export class StreamPresentation implements Presentation, StreamControls {
     player.configure({ abr: { restrictions: { maxWidth, maxHeight, maxBandwidth } } });
     const best = tracks.filter(allowed).sort((a, b) => b.bandwidth - a.bandwidth)[0];
     // What is buffered is too good: without this it would be a minute until the limit shows
-    if (playing && best && !allowed(playing)) this.#select(best, secondsKept);
+    if (playing && best && !allowed(playing))
+      this.#select(best, best.videoId === null ? "audio" : "video", secondsKept);
   }
 
   qualities(): Quality[] {
@@ -168,7 +172,7 @@ export class StreamPresentation implements Presentation, StreamControls {
 
   selectAudio(index: number): void {
     const sound = soundsOf(this.#tracks())[index];
-    if (sound && !sound.active) this.#select(sound.track, 0);
+    if (sound && !sound.active) this.#select(sound.track, "audio", 0);
   }
 
   subtitleTracks(): SubtitleChoice[] {
@@ -184,9 +188,15 @@ export class StreamPresentation implements Presentation, StreamControls {
   }
 
   /** From now on the renditions that go with this one are played, the best that the line allows. */
-  #select(track: shaka.extern.Track, keptSeconds: number): void {
+  #select(track: shaka.extern.Track, changed: "audio" | "video", keptSeconds: number): void {
     this.#player?.configure({ abr: { enabled: false } });
     this.#player?.selectVariantTrack(track, true, keptSeconds);
+    // The library never fills a buffer again that gets yet another rendition while it is being emptied
+    this.#emptied = changed;
+  }
+
+  #adapt(): void {
+    this.#emptied = null;
     this.#player?.configure({ abr: { enabled: true } });
   }
 
