@@ -228,8 +228,9 @@ export class OpenMedium {
       bufferSeconds,
       way: () => {
         if (!this.#isOpen) return null;
-        if (this.#presentation instanceof FilePresentation) return "file";
-        return this.#presentation?.stream?.isLive ? "live" : "stream";
+        // Channels and radios may come as one file without an end
+        if (this.#presentation?.stream?.isLive || video.duration === Number.POSITIVE_INFINITY) return "live";
+        return this.#presentation instanceof FilePresentation ? "file" : "stream";
       },
       isWanted: () => !this.#wasOpen || isToPlay(),
       tell: (supply) => service.call("supply", { owner: this.#owner, address: this.address, supply }),
