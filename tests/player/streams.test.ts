@@ -145,7 +145,7 @@ test("a stream with the same sounds for each quality offers each once, and keeps
   });
 });
 
-test("of two sounds of a DASH stream that are called alike, the one that is chosen plays", async () => {
+test("of two sounds of a DASH stream that are called alike, the one that is chosen plays, also when the stream is opened again", async () => {
   const manifest = await (await fetch(`${sample}/manifest.mpd`)).text();
   const based = manifest.replace("<Period", `<BaseURL>${sample}/</BaseURL>$&`).replace(/<Label>[^<]*<\/Label>/g, "");
   const [spanish] = /<AdaptationSet contentType="audio".*?<\/AdaptationSet>/.exec(based)!;
@@ -153,18 +153,24 @@ test("of two sounds of a DASH stream that are called alike, the one that is chos
   const surround = spanish.replace('id="a-es"', 'id="a-es-6"').replace("<SegmentTemplate", `${channels}$&`);
   lists.set("sounds.mpd", based.replace(spanish, spanish + surround));
   await open("sounds.mpd");
-  const chosen = await page.evaluate(async () => {
+  const chosen = await page.evaluate(async (newAddress) => {
     const { controller } = reading;
     const player = controller.state.videoController.value!;
+    const playing = async () => {
+      // Qualities go on changing, but not the sound
+      await reading.perceive(4);
+      const sounds = await player.ask((platform, texture) => platform.getAudioTracks(texture));
+      return sounds!.map(({ language, selected }) => [language, selected]);
+    };
     await controller.selectAudioTrack(controller.state.manifestAudioTracks.value![1]!);
-    // Qualities go on changing, but not the sound
-    await reading.perceive(4);
-    const sounds = await player.ask((platform, texture) => platform.getAudioTracks(texture));
-    return sounds!.map(({ language, selected }) => [language, selected]);
-  });
-  expect(chosen).toEqual([
+    const first = await playing();
+    const renewal = await controller.renewDataSource(newAddress, new Map());
+    return { first, renewal, last: await playing() };
+  }, `${site}/sounds.mpd?new`);
+  const second = [
     ["es", false],
     ["es", true],
     ["en", false],
-  ]);
+  ];
+  expect(chosen).toEqual({ first: second, renewal: "applied", last: second });
 });

@@ -307,6 +307,7 @@ export class OpenMedium {
       new StreamPresentation({ ...this.#streamOptions(), address: url, mimeType, requests }),
       startMs,
     );
+    if (this.#audioIndex !== null) this.#presentation?.stream?.selectAudio(this.#audioIndex);
     // Pictures that the browser can't decode may be left out without a word
     if (this.#options.video.videoWidth === 0 && !drm) void this.#lookForPictures();
   }
