@@ -11,16 +11,26 @@ export type Outage = {
   /** Of the medium. */
   address: string;
   open(): Promise<void>;
+  /** It was the line that was gone. */
+  onLineBack(): void;
   /** Aborted when the medium isn't wanted any more. */
   signal: AbortSignal;
 };
 
 /** Null when it is open again, or isn't wanted any more; otherwise why it can't be. */
-export async function outlastOutage({ error, line, address, open, signal }: Outage): Promise<MediaError | null> {
+export async function outlastOutage({
+  error,
+  line,
+  address,
+  open,
+  onLineBack,
+  signal,
+}: Outage): Promise<MediaError | null> {
   let limit = performance.now() + limitMs;
   for (let latest = error; ; ) {
     if (await line.isGone(address)) {
       await line.back(signal).catch(() => {});
+      onLineBack();
       limit = performance.now() + limitMs;
     } else if (!mayPass(latest) || performance.now() >= limit) return latest;
     else await new Promise((resolve) => setTimeout(resolve, stepMs));

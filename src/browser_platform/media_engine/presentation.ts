@@ -14,6 +14,8 @@ export interface Presentation {
 export interface StreamControls {
   readonly isLive: boolean;
   readonly wallClockMs: number | null;
+  /** Goes up as long as parts of the stream arrive, however slowly. */
+  readonly received: number;
   limitQuality(limit: QualityLimit): void;
   qualities(): Quality[];
   audioTracks(): AudioChoice[];

@@ -6,6 +6,7 @@ import type { SubtitleClock } from "../../shared/subtitles/subtitle_clock.ts";
 import { inStep } from "../../shared/subtitles/subtitle_sync.ts";
 import { pick } from "../../ui_kit/index.ts";
 import { loadStreamLibrary } from "./adaptive/stream_presentation.ts";
+import { BreakingPlace } from "./breaking_place.ts";
 import { findDecoderShortage } from "./decoder_shortage.ts";
 import { LastPicture } from "./last_picture.ts";
 import { Loudness } from "./loudness.ts";
@@ -31,6 +32,8 @@ export type MediaEngineOptions = {
 
 /** How long a refused origin may take to get a new address, while nothing plays. */
 const renewalMs = 15_000;
+/** In seconds. A live stream that has stopped shows its last parts again whenever it is opened. */
+const liveRepeat = 30;
 /** In seconds. The position is told a few times a second. */
 const largestGapAtEnd = 5;
 
@@ -48,6 +51,7 @@ class VideoElementEngine implements MediaEngine {
   readonly #subtitles: SubtitleClock;
   readonly #stalls: StallWatch;
   readonly #picture: LastPicture;
+  readonly #breakingPlace = new BreakingPlace();
   readonly #disposed = new AbortController();
   #medium: OpenMedium | null = null;
   #source: Medium | null = null;
@@ -80,6 +84,7 @@ class VideoElementEngine implements MediaEngine {
     this.#subtitles = followVideo(video, (shown) => listener.subtitles?.(shown), this.#disposed.signal);
     this.#stalls = new StallWatch(
       video,
+      () => this.#medium?.presentation?.stream?.received ?? 0,
       () => this.#medium?.fault() ?? Promise.resolve(null),
       (error) => this.#medium && void this.#explain(this.#medium, error),
     );
@@ -120,6 +125,8 @@ class VideoElementEngine implements MediaEngine {
   }
 
   async play(): Promise<boolean> {
+    // While it was paused, nobody saw it stand still
+    if (!this.#shouldPlay) this.#breakingPlace.forget();
     this.#shouldPlay = true;
     // The element starts when it is filled
     if (this.#openingAtMs !== null) return true;
@@ -219,6 +226,7 @@ class VideoElementEngine implements MediaEngine {
     if (this.#medium !== medium || !outcome.startsWith("applied")) return outcome;
     this.#source = { ...this.#source, url, headers };
     this.#isRefusalTold = false;
+    this.#breakingPlace.forget();
     if (this.#waitingForRenewal !== 0 || outcome !== "applied") await this.#reopen();
     return "applied";
   }
@@ -232,10 +240,15 @@ class VideoElementEngine implements MediaEngine {
     return track ? findDecoderShortage(track) : null;
   }
 
+  get #isLive(): boolean {
+    return this.#medium?.presentation?.stream?.isLive ?? false;
+  }
+
   async #openNew(source: Medium, startMs: number): Promise<ReadyMedium> {
     if (this.#disposed.signal.aborted) throw new Superseded();
     this.#isRefusalTold = false;
     this.#isSilenceTold = false;
+    this.#breakingPlace.forget();
     const medium = new OpenMedium({
       service: this.#options.service,
       video: this.video,
@@ -255,9 +268,8 @@ class VideoElementEngine implements MediaEngine {
       throw error;
     }
     const { duration, videoWidth, videoHeight } = this.video;
-    const isLive = medium.presentation?.stream?.isLive ?? false;
     const durationMs = Number.isFinite(duration) ? Math.round(duration * 1000) : (medium.info?.durationMs ?? 0);
-    return { durationMs: isLive ? 0 : durationMs, width: videoWidth, height: videoHeight };
+    return { durationMs: this.#isLive ? 0 : durationMs, width: videoWidth, height: videoHeight };
   }
 
   async #open(medium: OpenMedium, startMs: number): Promise<void> {
@@ -323,6 +335,9 @@ class VideoElementEngine implements MediaEngine {
     this.#picture.hold();
     const isRenewed = this.#source !== source;
     if (canChange || isRenewed) return this.#reopen();
+    const isCounted = !isRefused && !isGone && this.#shouldPlay;
+    // The time of a live stream begins anew whenever it is opened
+    if (isCounted && this.#breakingPlace.isFinal(this.#isLive ? 0 : this.positionMs)) return this.#break(explained);
     if (!isRefused) return this.#outlastOutage(medium, explained);
     if (this.#waitingForRenewal !== 0) return this.#break(explained);
     this.#setBuffering(true);
@@ -337,7 +352,8 @@ class VideoElementEngine implements MediaEngine {
     const { address, closed: signal } = medium;
     const { line } = this.#options.service;
     const open = () => this.#open(medium, this.positionMs);
-    const failure = await outlastOutage({ error, line, address, open, signal });
+    const onLineBack = () => this.#breakingPlace.forget();
+    const failure = await outlastOutage({ error, line, address, open, onLineBack, signal });
     if (this.#cutOff === medium) this.#cutOff = null;
     if (failure && this.#medium === medium) this.#break(failure);
   }
@@ -398,6 +414,8 @@ class VideoElementEngine implements MediaEngine {
       hear(event, () => {
         const isEmpty = video.readyState === HTMLMediaElement.HAVE_NOTHING;
         if (!isEmpty && (!video.ended || video.seeking)) this.#lastSeenAt = video.currentTime;
+        const gained = this.#isLive ? secondsPlayed(video) - liveRepeat : video.currentTime;
+        if (!isEmpty) this.#breakingPlace.pass(gained * 1000);
       });
     }
     hear("seeked", () => {
@@ -436,4 +454,9 @@ class VideoElementEngine implements MediaEngine {
     if (error) this.#break(error);
     else this.#listener.ended?.();
   }
+}
+
+/** Since the element was filled. */
+function secondsPlayed({ played }: HTMLVideoElement): number {
+  return played.length === 0 ? 0 : played.end(played.length - 1) - played.start(0);
 }

@@ -35,14 +35,25 @@ const lostSegments = 3;
 const secondsKept = 4;
 
 let library: Promise<typeof shaka> | null = null;
+/** Of the parts of all streams, in bytes. */
+let received = 0;
 
 /** Fetches the player library; early, so that the first stream doesn't wait for it. */
 export function loadStreamLibrary(): Promise<typeof shaka> {
   library ??= import("shaka-player/dist/shaka-player.compiled-es2021.js").then(
     ({ default: shaka }) => {
       shaka.polyfill.installAll();
+      const { HttpFetchPlugin, NetworkingEngine } = shaka.net;
+      const load: shaka.extern.SchemePlugin = (address, request, type, onProgress, ...others) => {
+        const count: shaka.extern.ProgressUpdated = (ms, bytes, left) => {
+          if (type === NetworkingEngine.RequestType.SEGMENT) received += bytes;
+          onProgress(ms, bytes, left);
+        };
+        return HttpFetchPlugin.parse(address, request, type, count, ...others);
+      };
       // Each request goes to the host in the end, but the library first looks at the address that a playlist has
-      shaka.net.NetworkingEngine.registerScheme("file", shaka.net.HttpFetchPlugin.parse, undefined, true);
+      const schemes = HttpFetchPlugin.isSupported() ? ["file", "http", "https"] : ["file"];
+      for (const scheme of schemes) NetworkingEngine.registerScheme(scheme, load, undefined, true);
       return shaka;
     },
     (error) => {
@@ -133,6 +144,10 @@ export class StreamPresentation implements Presentation, StreamControls {
 
   get isLive(): boolean {
     return this.#player?.isLive() ?? false;
+  }
+
+  get received(): number {
+    return received;
   }
 
   get wallClockMs(): number | null {
