@@ -14,7 +14,7 @@ export interface Presentation {
 export interface StreamControls {
   readonly isLive: boolean;
   readonly wallClockMs: number | null;
-  /** Goes up as long as parts of the stream arrive, however slowly. */
+  /** Goes up while a part of the stream is arriving, however slowly. */
   readonly received: number;
   limitQuality(limit: QualityLimit): void;
   qualities(): Quality[];

@@ -35,7 +35,7 @@ const lostSegments = 3;
 const secondsKept = 4;
 
 let library: Promise<typeof shaka> | null = null;
-/** Of the parts of all streams, in bytes. */
+/** Of parts of streams that weren't whole yet, in bytes. */
 let received = 0;
 
 /** Fetches the player library; early, so that the first stream doesn't wait for it. */
@@ -46,7 +46,7 @@ export function loadStreamLibrary(): Promise<typeof shaka> {
       const { HttpFetchPlugin, NetworkingEngine } = shaka.net;
       const load: shaka.extern.SchemePlugin = (address, request, type, onProgress, ...others) => {
         const count: shaka.extern.ProgressUpdated = (ms, bytes, left) => {
-          if (type === NetworkingEngine.RequestType.SEGMENT) received += bytes;
+          if (type === NetworkingEngine.RequestType.SEGMENT && left !== 0) received += bytes;
           onProgress(ms, bytes, left);
         };
         return HttpFetchPlugin.parse(address, request, type, count, ...others);
