@@ -258,11 +258,10 @@ export class PlayerPageController {
 
   #noteStart(attempt: Attempt): void {
     const { provId, urlOpt, label } = attempt.option;
-    const args: PlayerPageArguments = {
-      indexSelectedPlayOpt: attempt.index,
-      played: { provId, urlOpt, label },
-      itemBox: this.item.peek() ?? undefined,
-    };
+    const itemBox = this.item.peek() ?? undefined;
+    // Without a title, the option itself is kept
+    const played = itemBox && { provId, urlOpt, label };
+    const args: PlayerPageArguments = { indexSelectedPlayOpt: attempt.index, played, itemBox };
     const isSameTitle = args.itemBox === this.#kept?.itemBox;
     if (attempt.autoAdvance && isSameTitle && attempt.index !== this.#kept?.indexSelectedPlayOpt) {
       this.#fullScreen.tell(pick("Se reproduce desde otra fuente", "Playing from another source"));
