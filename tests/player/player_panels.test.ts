@@ -181,16 +181,23 @@ test("a subtitle inside the film is chosen with keys, and looks as the viewer wa
 
 test("another medium takes the film's place, from its menu, with the qualities that it has", async () => {
   await page.evaluate(() => film.controller.beginControlsHold());
-  await page.locator(".page-player").getByRole("button", { name: "More options" }).click();
-  await button("Open media").click();
+  const choose = async (name: string) => {
+    await page.locator(".page-player").getByRole("button", { name: "More options" }).click();
+    await button(name).click();
+  };
+  const source = () => page.evaluate(() => [film.controller.state.dataSource.value?.url, film.controller.isPlaying]);
+  await choose("Open media");
   await page.getByRole("textbox").fill("  ");
   await button("Play").click();
-  await page.getByRole("textbox").fill(`${sample}/media/adaptive/master.m3u8`);
-  await button("Play").click();
-  const source = () => page.evaluate(() => [film.controller.state.dataSource.value?.url, film.controller.isPlaying]);
-  await expect.poll(source).toEqual([`${sample}/media/adaptive/master.m3u8`, true]);
-  await page.locator(".page-player").getByRole("button", { name: "More options" }).click();
-  await button("Quality").click();
-  const panel = page.getByRole("dialog").last();
-  await expect.poll(() => panel.innerText()).toMatch(/Auto\n.*240p\n.*480p\n.*720p\n/s);
+  for (const list of ["master.m3u8", "manifest.mpd"]) {
+    if (list === "manifest.mpd") await choose("Open media");
+    const url = `${sample}/media/adaptive/${list}`;
+    await page.getByRole("textbox").fill(url);
+    await button("Play").click();
+    await expect.poll(source).toEqual([url, true]);
+    await choose("Quality");
+    const panel = page.getByRole("dialog").last();
+    await expect.poll(() => panel.innerText()).toMatch(/Auto\n.*240p\n.*480p\n.*720p\n/s);
+    await page.keyboard.press("Escape");
+  }
 });

@@ -140,8 +140,9 @@ test.each([
   ["what belongs to none", null],
 ])("%s plays on after each reload", async (_, item) => {
   const options = find("mediaOptionsController");
-  if (item) void title.play(item, ["/good/a", "/good/b"]);
-  else void playSingleOption(readOptions(offered(["/good/a"]))[0]!);
+  const closed = item
+    ? title.play(item, ["/good/a", "/good/b"])
+    : playSingleOption(readOptions(offered(["/good/a"]))[0]!);
   expect(await told()).toMatch("open /good/a");
   await playTo(10 * minutes);
 
@@ -150,6 +151,7 @@ test.each([
     const kept = page.keptPages.at(-1)!;
     page.dispose();
     await ask("back");
+    await closed;
     await vi.waitFor(() => expect(title.controller).toBeUndefined());
     title.calls.length = 0;
     options.setNowPlaying(null);
