@@ -128,6 +128,8 @@ export async function measureFile(url: string, mayBeText: boolean, origin: Origi
 /** What comes first of the body; the rest is given up. */
 async function startOf(response: IncomingMessage): Promise<Buffer> {
   const stall = setTimeout(() => response.destroy(new Error("nothing came for a while")), limits.stallMs);
+  // Nobody minds how it ends
+  response.on("error", () => {});
   try {
     for await (const chunk of response as AsyncIterable<Buffer>) return chunk;
     return Buffer.alloc(0);
