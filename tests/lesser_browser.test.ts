@@ -65,3 +65,14 @@ test("without them films play past a dead source, on after each reload, and from
   await expect.poll(second).toBeGreaterThan(0);
   await app.close();
 });
+
+test("without them what is enlarged for a television is where its rectangle says", async () => {
+  const app = await startApp({ tv: true, initScript: takeAwayNewerFunctions });
+  await app.page.locator(".poster-card:focus").waitFor();
+  const isThere = await app.page.evaluate(() => {
+    const { left, top, width, height } = document.activeElement!.getBoundingClientRect();
+    return document.activeElement!.contains(document.elementFromPoint(left + width / 2, top + height / 2));
+  });
+  expect(isThere).toBe(true);
+  await app.close();
+});
