@@ -52,7 +52,9 @@ test("without them films play past a dead source, on after each reload, and from
   await inFront(page).locator(".details-primary-action", { hasText: "Ver ahora" }).click();
   await expect.poll(second).toBeGreaterThan(0);
   await page.keyboard.press("7");
-  await player.locator("time", { hasText: "1:10" }).waitFor();
+  // The controls show the place before the film is there
+  const isThere = ({ currentTime, seeking }: HTMLVideoElement) => currentTime > 60 && !seeking;
+  await expect.poll(() => player.locator("video").evaluate(isThere)).toBe(true);
   for (let reload = 0; reload < 2; reload++) {
     await page.reload();
     await expect.poll(second).toBeGreaterThan(0);

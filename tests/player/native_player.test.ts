@@ -65,8 +65,9 @@ test("a film goes on where it was after a reload, and after a source that is a w
   const player = await openTitle(app, "Vértice");
   await expect.poll(async () => (await playback(player)).frames).toBeGreaterThan(0);
   await page.keyboard.press("8");
-  await player.locator("time", { hasText: "1:20" }).waitFor();
-  await expect.poll(() => player.locator("video").evaluate((video: HTMLVideoElement) => video.seeking)).toBe(false);
+  // The controls show the place before the film is there
+  const isThere = ({ currentTime, seeking }: HTMLVideoElement) => currentTime > 74 && !seeking;
+  await expect.poll(() => player.locator("video").evaluate(isThere)).toBe(true);
   await page.reload();
   await expect.poll(async () => (await playback(player)).at).toBeGreaterThan(74);
   // The browser may want a tap now
