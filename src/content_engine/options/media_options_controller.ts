@@ -23,7 +23,8 @@ declare module "../../services/registry.ts" {
 const resolveLimitMs = 30_000;
 /** For the option that played before, as soon as another one could play. */
 const patienceMs = 3000;
-let lastRequestId = 0;
+/** Requests of the page from before a reload may still be answered: theirs are lower. */
+let lastRequestId = Date.now();
 
 interface PlayCallbacks {
   readonly onPlayOption?: (option: InfoMedia, autoAdvance: boolean) => void;

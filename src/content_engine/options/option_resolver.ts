@@ -7,7 +7,8 @@ import { infoMediaFromJson, infoMediaToJson } from "./info_media_json.ts";
 import { resolutionCache } from "./resolution_cache.ts";
 
 const maxRounds = 6;
-let lastRequestId = 0;
+/** Requests of the page from before a reload may still be answered: theirs are lower. */
+let lastRequestId = Date.now();
 
 export interface ResolveRequest {
   readonly option: InfoMedia;
