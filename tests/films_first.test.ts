@@ -95,7 +95,8 @@ async function open(page: Page, url: string, action: string): Promise<void> {
 
 const videoOf = (page: Page) => page.frameLocator("iframe.native-player").locator("video");
 
-test("a download waits for the film that plays, and goes on by itself when it is paused or closed", async () => {
+/** Of a long film, as the library shows it. */
+async function startDownload() {
   const app = await startApp();
   const { page } = app;
   await allowDownloads(page);
@@ -105,6 +106,11 @@ test("a download waits for the film that plays, and goes on by itself when it is
   await startButton(page).click();
   const status = () => page.locator(".web-download").textContent();
   await expect.poll(status).toContain("Descargando recursos");
+  return { app, page, status };
+}
+
+test("a download waits for the film that plays, and goes on by itself when it is paused or closed", async () => {
+  const { app, page, status } = await startDownload();
   await open(page, `${address}/film.mp4`, "Reproducir");
   await expect.poll(status).toContain("Esperando al reproductor");
   await expect
@@ -125,15 +131,7 @@ test("a download waits for the film that plays, and goes on by itself when it is
 
 test("a download goes on beside a channel that comes as one file without an end", async () => {
   speed = 400_000;
-  const app = await startApp();
-  const { page } = app;
-  await allowDownloads(page);
-  await page.goBack();
-  await page.getByRole("button", { name: "Biblioteca" }).click();
-  await open(page, `${address}/long.mp4`, "Descargar");
-  await startButton(page).click();
-  const status = () => page.locator(".web-download").textContent();
-  await expect.poll(status).toContain("Descargando recursos");
+  const { app, page, status } = await startDownload();
   await open(page, `${address}/channel.ts`, "Reproducir");
   await expect
     .poll(() => videoOf(page).evaluate(({ currentTime }: HTMLVideoElement) => currentTime))

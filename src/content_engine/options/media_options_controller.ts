@@ -5,6 +5,7 @@ import { sameTitle } from "../../shared/items/index.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import { pick, showToast } from "../../ui_kit/index.ts";
+import { nextRequestNumber } from "../requests/request_number.ts";
 import { GeneratorChannel } from "./generator_channel.ts";
 import type { InfoMedia } from "./info_media.ts";
 import { LateSourceRetryQueue } from "./late_source_retry_queue.ts";
@@ -23,8 +24,6 @@ declare module "../../services/registry.ts" {
 const resolveLimitMs = 30_000;
 /** For the option that played before, as soon as another one could play. */
 const patienceMs = 3000;
-/** Requests of the page from before a reload may still be answered: theirs are lower. */
-let lastRequestId = Date.now();
 
 interface PlayCallbacks {
   readonly onPlayOption?: (option: InfoMedia, autoAdvance: boolean) => void;
@@ -135,7 +134,7 @@ export class MediaOptionsController {
         currentRoute: find("navigator").currentRoute.value,
         isCast: this.#isCast,
         currProvId: find("appStateController").currentSite.value?.id ?? null,
-        requestId: `${this.#tag}-${++lastRequestId}`,
+        requestId: `${this.#tag}-${nextRequestNumber()}`,
         onOptions: (added) => {
           this.#options.value = [...this.#options.value, ...added];
         },

@@ -2,13 +2,12 @@ import { itemBoxToJson } from "../../shared/items/index.ts";
 import type { ItemBox } from "../../shared/messages/index.ts";
 import { noteEngineFault } from "../requests/engine_fault.ts";
 import { requestEngineData } from "../requests/engine_request.ts";
+import { nextRequestNumber } from "../requests/request_number.ts";
 import type { InfoMedia } from "./info_media.ts";
 import { infoMediaFromJson, infoMediaToJson } from "./info_media_json.ts";
 import { resolutionCache } from "./resolution_cache.ts";
 
 const maxRounds = 6;
-/** Requests of the page from before a reload may still be answered: theirs are lower. */
-let lastRequestId = Date.now();
 
 export interface ResolveRequest {
   readonly option: InfoMedia;
@@ -38,7 +37,7 @@ export async function resolveOption({ option, item, isCast, signal }: ResolveReq
 
 /** One step. When the signal is aborted the engine is told to stop. */
 async function fetchOptionExtractors({ option, item, isCast, signal }: ResolveRequest): Promise<InfoMedia[]> {
-  const _extractorRequestId = `extractor-${++lastRequestId}`;
+  const _extractorRequestId = `extractor-${nextRequestNumber()}`;
   const cancel = () => void requestEngineData({ method: "cancelIfoMediasExtractors", args: { _extractorRequestId } });
   signal?.addEventListener("abort", cancel, { once: true });
   const args = { infoMedia: infoMediaToJson(option), itemBox: itemBoxToJson(item), isCast, _extractorRequestId };

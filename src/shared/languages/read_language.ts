@@ -76,15 +76,10 @@ function languageAtEnd(name: string): string | null {
   const isJoined = before && /^[-_]$/.test(name.slice(before.end, last.start));
   const code = tagOfUsualCode(last.text);
   const both = before && (isJoined || !code) ? tagOfUsualCode(`${before.text}-${last.text}`) : null;
+  if (both) return both;
   const named = findTags(words, tagOfWords).reverse();
-  if (both ?? code)
-    return (
-      both ??
-      withSpeechBefore(
-        code!,
-        named.find(({ to }) => to === words.length - 1),
-      )
-    );
+  const beforeLast = named.find(({ to }) => to === words.length - 1);
+  if (code) return withSpeechBefore(code, beforeLast);
   let from = words.length;
   for (const found of named) if (found.to === from) from = found.from;
   const isLanguage = named.some((found) => found.from >= from && !isCountry(found.tag));
