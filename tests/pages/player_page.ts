@@ -45,6 +45,13 @@ export class Stage {
     this.video.requestVideoFrameCallback(count);
   }
 
+  /** An element that fails can't be listened to, and may do so after its address was renewed. */
+  async filled(): Promise<void> {
+    while (this.video.readyState < HTMLMediaElement.HAVE_FUTURE_DATA) {
+      await new Promise((resolve) => setTimeout(resolve, 50));
+    }
+  }
+
   /** What is seen and heard from now on: new pictures, loudness, and the middle of the tones in Hz. */
   async perceive(seconds: number): Promise<{ frames: number; loudness: number; pitch: number }> {
     const context = new AudioContext();

@@ -393,6 +393,7 @@ test("an address that runs out in mid-play is reported, and a new one carries on
     // An element that was refused can't be listened to
     while (!events.includes("sourceAuthFailure")) await new Promise((resolve) => window.setTimeout(resolve, 50));
     const renewal = await controller.platform.renewDataSource(controller.textureId!, address, new Map());
+    await playing.filled();
     const { frames } = await playing.perceive(3);
     return {
       renewal,

@@ -82,13 +82,21 @@ test("an address that runs out in mid-play is told; with a new one the film goes
   await expiry;
   const outcome = await page.evaluate(async (address) => {
     const { controller } = watching;
+    // At once: the browser may fail at the refused address only afterwards
+    const renewal = new Promise<string>((resolve) => {
+      controller.addEventsListener(({ type }) => {
+        if (type === "sourceAuthFailure") resolve(controller.renewDataSource(address, new Map()));
+      });
+    });
     await controller.seekTo(600_000);
-    await watching.heard("sourceAuthFailure");
-    const renewal = await controller.renewDataSource(address, new Map());
+    await renewal;
+    await watching.filled();
     const { frames } = await watching.perceive(3);
-    return { renewal, moves: frames > 20, position: controller.displayValue.value.position };
+    const { position } = controller.displayValue.value;
+    return { renewal: await renewal, moves: frames > 20, position, source: watching.video.currentSrc };
   }, `${sample}/media/films/viaje.mp4`);
-  expect(outcome).toMatchObject({ renewal: "applied", moves: true });
+  // The refusal doesn't make it a film that has to be converted
+  expect(outcome).toMatchObject({ renewal: "applied", moves: true, source: expect.stringMatching(/\/source\b/) });
   expect(outcome.position).toBeGreaterThan(600_000);
   // The browser itself reports every request that was refused
   expectErrors(app, /^Failed to load resource/);

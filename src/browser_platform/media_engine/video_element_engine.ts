@@ -55,6 +55,8 @@ class VideoElementEngine implements MediaEngine {
   readonly #disposed = new AbortController();
   #medium: OpenMedium | null = null;
   #source: Medium | null = null;
+  /** With which the element was filled last; another one once the address has been renewed. */
+  #filledFrom: Medium | null = null;
   #subtitleChoice: number | readonly TarvixSubtitle[] | null = null;
   #qualityLimit: QualityLimit | null = null;
   #speed = 1;
@@ -276,6 +278,7 @@ class VideoElementEngine implements MediaEngine {
     this.#picture.hold();
     this.#openingAtMs = startMs;
     this.#nextSeekMs = null;
+    this.#filledFrom = this.#source;
     this.#setBuffering(true);
     await medium.open(startMs);
     if (this.#medium !== medium) throw new Superseded();
@@ -330,11 +333,14 @@ class VideoElementEngine implements MediaEngine {
     const isRefused = isRefusedStatus(explained.httpStatus);
     // What comes when the line is gone, such as a login page, doesn't show what the browser can play
     const isGone = !isRefused && (await this.#options.service.line.isGone(medium.address));
-    const canChange = !isGone && (await medium.canChange(error));
+    const isBrowsersFault = explained === error && !isGone;
+    // At what was refused the browser may fail only after the address has been renewed
+    const isOutdated = isBrowsersFault && error.failure === "damaged" && this.#source !== this.#filledFrom;
+    const canChange = isBrowsersFault && !isOutdated && (await medium.canChange(error));
     if (this.#medium !== medium || this.#cutOff === medium) return;
     this.#picture.hold();
     const isRenewed = this.#source !== source;
-    if (canChange || isRenewed) return this.#reopen();
+    if (canChange || isOutdated || isRenewed) return this.#reopen();
     const isCounted = !isRefused && !isGone && this.#shouldPlay;
     // The time of a live stream begins anew whenever it is opened
     if (isCounted && this.#breakingPlace.isFinal(this.#isLive ? 0 : this.positionMs)) return this.#break(explained);
