@@ -1,8 +1,8 @@
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { type Browser, chromium, type Page } from "playwright-core";
-import { afterAll, inject } from "vitest";
+import { type Browser, chromium, type FrameLocator, type Page } from "playwright-core";
+import { afterAll, expect, inject } from "vitest";
 import { type HostProcess, launchHost } from "./host_process.ts";
 
 export interface AppOptions {
@@ -42,6 +42,12 @@ export function expectErrors({ errors }: App, expected: RegExp): void {
 
 /** The page on top of the others. */
 export const inFront = (page: Page) => page.locator(".page-layer:not([inert])");
+
+/** Waits until the film has been sought beyond a second. The controls show its place before it is there. */
+export async function filmIsBeyond(player: FrameLocator, second: number): Promise<void> {
+  const place = ({ currentTime, seeking }: HTMLVideoElement) => (seeking ? 0 : currentTime);
+  await expect.poll(() => player.locator("video").evaluate(place)).toBeGreaterThan(second);
+}
 
 let browser: Promise<Browser> | null = null;
 const open = new Set<App>();

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { allowDownloads, startButton } from "./download_steps.ts";
-import { expectErrors, inFront, startApp } from "./harness.ts";
+import { expectErrors, filmIsBeyond, inFront, startApp } from "./harness.ts";
 import { magnetOfLandscapes } from "./landscapes_torrent.ts";
 import { takeAwayNewerFunctions } from "./lesser_browser.ts";
 
@@ -52,9 +52,7 @@ test("without them films play past a dead source, on after each reload, and from
   await inFront(page).locator(".details-primary-action", { hasText: "Ver ahora" }).click();
   await expect.poll(second).toBeGreaterThan(0);
   await page.keyboard.press("7");
-  // The controls show the place before the film is there
-  const isThere = ({ currentTime, seeking }: HTMLVideoElement) => currentTime > 60 && !seeking;
-  await expect.poll(() => player.locator("video").evaluate(isThere)).toBe(true);
+  await filmIsBeyond(player, 60);
   for (let reload = 0; reload < 2; reload++) {
     await page.reload();
     await expect.poll(second).toBeGreaterThan(0);

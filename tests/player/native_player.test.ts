@@ -1,6 +1,6 @@
 import type { FrameLocator, Page } from "playwright-core";
 import { expect, inject, test } from "vitest";
-import { type App, inFront, startApp } from "../harness.ts";
+import { type App, filmIsBeyond, inFront, startApp } from "../harness.ts";
 import { buildPageScript } from "../page_script.ts";
 
 declare const nativePlayerPage: typeof import("../pages/native_player_page.ts");
@@ -65,9 +65,7 @@ test("a film goes on where it was after a reload, and after a source that is a w
   const player = await openTitle(app, "Vértice");
   await expect.poll(async () => (await playback(player)).frames).toBeGreaterThan(0);
   await page.keyboard.press("8");
-  // The controls show the place before the film is there
-  const isThere = ({ currentTime, seeking }: HTMLVideoElement) => currentTime > 74 && !seeking;
-  await expect.poll(() => player.locator("video").evaluate(isThere)).toBe(true);
+  await filmIsBeyond(player, 74);
   await page.reload();
   await expect.poll(async () => (await playback(player)).at).toBeGreaterThan(74);
   // The browser may want a tap now

@@ -1,14 +1,9 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { setPlatform } from "../../platform/index.ts";
-import { createTestPlatform, type TestPlatform } from "../../platform/testing/index.ts";
+import { type Platform, setPlatform } from "../../platform/index.ts";
 import { labelOfTrack } from "./track_label.ts";
 
-let tested: TestPlatform;
-beforeAll(async () => {
-  tested = await createTestPlatform();
-  setPlatform(tested.platform);
-});
-afterAll(() => tested.close());
+beforeAll(() => setPlatform({ device: { locale: "en" } } as Platform));
+afterAll(() => setPlatform(null));
 
 test.each([
   [null, null, null],

@@ -129,6 +129,15 @@ async function reached(id: string, isMeant: (task: TorrentDownloadTask) => boole
   }
 }
 
+/** Ends the application while a download runs, and says how much was sent for it. */
+async function stopInTheMiddle(): Promise<{ id: string; sent: number }> {
+  await seeder.limitSpeed(1_000_000);
+  const { id } = await manager.addTorrentTask({ source: films.magnet });
+  await reached(id, ({ downloadedBytes }) => downloadedBytes > film.length * 0.4);
+  await stop();
+  return { id, sent: await seeder.limitSpeed(-1) };
+}
+
 const later = () => new Promise((resolve) => setTimeout(resolve, 10));
 
 const completed = ({ state }: TorrentDownloadTask) => state === "completed";
@@ -182,17 +191,13 @@ test("the copy of a picked .torrent file goes with its task, and the user's own 
 });
 
 test("a download goes on by itself after a restart, and fetches only what is missing", async () => {
-  await seeder.limitSpeed(1_000_000);
-  const { id } = await manager.addTorrentTask({ source: films.magnet });
-  await reached(id, ({ downloadedBytes }) => downloadedBytes > film.length * 0.4);
-  await stop();
-  const before = await seeder.limitSpeed(-1);
+  const { id, sent } = await stopInTheMiddle();
   await start();
   await manager.restoreTorrentTasks();
   const { downloadPaths, files } = await reached(id, completed);
   const path = downloadPaths.get(files.find(({ isVideo }) => isVideo)!.index)!;
   expect((await readFile(path)).equals(film)).toBe(true);
-  expect((await seeder.limitSpeed(-1)) - before).toBeLessThan(film.length * 0.65);
+  expect((await seeder.limitSpeed(-1)) - sent).toBeLessThan(film.length * 0.65);
 
   settings = { ...settings, autoResumeOnLaunch: false };
   seeder.close();
@@ -208,11 +213,7 @@ test("a download goes on by itself after a restart, and fetches only what is mis
 });
 
 test("an unfinished download that came along to another home folder goes on there", async () => {
-  await seeder.limitSpeed(1_000_000);
-  const { id } = await manager.addTorrentTask({ source: films.magnet });
-  await reached(id, ({ downloadedBytes }) => downloadedBytes > film.length * 0.4);
-  await stop();
-  const before = await seeder.limitSpeed(-1);
+  const { id, sent } = await stopInTheMiddle();
   const [usual, gone] = [join(folder, "public_downloads"), join(ownFolder, "before")];
   const preferences = join(folder, "preferences.json");
   await writeFile(preferences, (await readFile(preferences, "utf8")).replaceAll(usual, gone));
@@ -221,7 +222,7 @@ test("an unfinished download that came along to another home folder goes on ther
   await manager.restoreTorrentTasks();
   const { downloadPaths, downloadDirectory } = await reached(id, completed);
   expect([downloadDirectory, ...downloadPaths.values()].filter((path) => !path.startsWith(usual))).toEqual([]);
-  expect((await seeder.limitSpeed(-1)) - before).toBeLessThan(film.length * 0.65);
+  expect((await seeder.limitSpeed(-1)) - sent).toBeLessThan(film.length * 0.65);
   expect(await readdir(ownFolder)).toEqual([]);
 });
 
