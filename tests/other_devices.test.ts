@@ -1,9 +1,10 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { networkAddresses } from "../host/web/own_addresses.ts";
-import { inFront, startApp } from "./harness.ts";
+import { filmIsBeyond, inFront, startApp } from "./harness.ts";
 
-const film = (page: Page) => page.frameLocator("iframe.native-player").locator("video");
+const playerIn = (page: Page) => page.frameLocator("iframe.native-player");
+const film = (page: Page) => playerIn(page).locator("video");
 
 /** In seconds. */
 async function playedPlace(page: Page): Promise<number> {
@@ -12,11 +13,11 @@ async function playedPlace(page: Page): Promise<number> {
   return place();
 }
 
-async function leaveAt(page: Page, seconds: number, shown: string): Promise<void> {
+async function leaveAt(page: Page, seconds: number): Promise<void> {
   await film(page).evaluate((video: HTMLVideoElement, place) => {
     video.currentTime = place;
   }, seconds);
-  await page.frameLocator("iframe.native-player").locator("time", { hasText: shown }).waitFor();
+  await filmIsBeyond(playerIn(page), seconds);
 }
 
 test("a film that is left at 1:13 begins there on the next device, and on the first one when it takes over again", async () => {
@@ -38,7 +39,7 @@ test("a film that is left at 1:13 begins there on the next device, and on the fi
   await phone.getByRole("button", { name: "Omitir" }).click();
   await play(phone);
   await playedPlace(phone);
-  await leaveAt(phone, 73, "1:13");
+  await leaveAt(phone, 73);
 
   const context = await phone.context().browser()!.newContext({ locale: "es-ES" });
   const tablet = await context.newPage();
@@ -47,7 +48,7 @@ test("a film that is left at 1:13 begins there on the next device, and on the fi
   await play(tablet);
   expect(await playedPlace(tablet)).toBeGreaterThan(65);
 
-  await leaveAt(tablet, 85, "1:25");
+  await leaveAt(tablet, 85);
   await phone.getByRole("button", { name: "Continuar aquí" }).click();
   expect(await playedPlace(phone)).toBeGreaterThan(77);
   await context.close();
