@@ -85,6 +85,21 @@ test("the length of a recording that doesn't tell it is found out", async () => 
   expect(Math.round(film.durationMs / 100)).toBe(seconds * 10);
 });
 
+test("a broadcast that counts from 0 whenever it is opened goes on from any place", async () => {
+  const first = await readFile(await make("first.ts"));
+  const next = await readFile(await make("next.ts", { size: "160x90" }));
+  let opened = 0;
+  await using origin = await listen((_, response) => {
+    response.writeHead(200);
+    response.write(opened++ === 0 ? first : next);
+    response.end();
+  });
+  await using host = await serveMedia();
+  const film = await converted(host, origin.origin);
+  const times = await frameTimes((await film.stream(60_000)).file);
+  expect([film.durationMs, Math.round(times[0]! / 1000), times.length]).toEqual([0, 60, frames]);
+});
+
 test.each(["libx264", "libx265"] as const)("a picture that lies on its side is turned: %s", async (codec) => {
   await using host = await serveMedia();
   const film = await converted(host, await make(`${codec}.mp4`, { video: { codec }, turned: true }));

@@ -170,8 +170,9 @@ export class MediaService {
 
   async prepare(token: string, options: PrepareOptions): Promise<PreparedMedia> {
     const source = this.#find(token);
-    // After a failure another file may stand there
-    if (source.fault !== null) await this.#playbacks.get(token)?.rest();
+    const before = this.#playbacks.get(token);
+    // After a failure another file may stand there, and a broadcast has gone on
+    if (source.fault !== null || (source.isPlaying && before?.isEndless)) await before?.rest();
     source.length = null;
     source.fault = null;
     source.isPlaying = false;

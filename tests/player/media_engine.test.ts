@@ -298,6 +298,36 @@ test("a film outlasts a line that is gone for a moment, and its last picture sta
   expectRefusals();
 });
 
+test("a television channel without an end comes back after a long break, though it counts from 0 again", async () => {
+  const seconds = 12;
+  const parts = await Promise.all(
+    ["320x180", "160x90"].map(async (size, index) => {
+      const film = { path: join(app.dataDir, `${index}.ts`), seconds, size, video: { codec: "libx264" } } as const;
+      return readFile(await makeTestMedia({ ...film, audio: [{ codec: "aac", language: "spa" }] }));
+    }),
+  );
+  let state: "first" | "away" | "back" = "first";
+  const origin = createHttpServer((_, response) => {
+    if (state === "away") return response.destroy();
+    response.writeHead(200, { "Content-Type": "video/mp2t" });
+    // After the break less comes than was watched before
+    response.write(state === "first" ? parts[0] : parts[1]!.subarray(0, parts[1]!.length / 2));
+  }).listen(0, "127.0.0.1");
+  await once(origin, "listening");
+  const { port } = origin.address() as AddressInfo;
+  expect(await watch(`http://127.0.0.1:${port}/channel.ts`)).toMatchObject(moving);
+  state = "away";
+  origin.closeAllConnections();
+  await expect.poll(() => page.evaluate(() => playing.video.readyState)).toBe(0);
+  state = "back";
+  await expect.poll(() => page.evaluate(() => playing.video.videoWidth)).toBe(160);
+  expect(await page.evaluate(() => playing.perceive(2))).toMatchObject(moving);
+  await end();
+  origin.closeAllConnections();
+  origin.close();
+  expectRefusals();
+});
+
 test("a stream plays on while its origin fails for a while", async () => {
   const folder = join(app.dataDir, "stream");
   await mkdir(folder, { recursive: true });

@@ -62,7 +62,7 @@ export class FilmReader {
   /** Reads to the place: the next packets will be those from the last key frame on. */
   async to(placeMs: number, choose: Choice): Promise<void> {
     this.#choose = choose;
-    if (this.#isBroken) await this.#reopen();
+    if (this.#isBroken) await this.#reopen(placeMs);
     this.#begin(placeMs);
     try {
       while (!(await this.#gather(placeMs, await this.#seekBefore(placeMs)))) {
@@ -107,7 +107,7 @@ export class FilmReader {
 
   /** Some media can only be read from their beginning on. */
   async #beginAnew(placeMs: number): Promise<void> {
-    await this.#reopen();
+    await this.#reopen(placeMs);
     this.#begin(placeMs);
     this.#isAtStart = false;
   }
@@ -159,11 +159,11 @@ export class FilmReader {
     }
   }
 
-  async #reopen(): Promise<void> {
-    const { startMs } = this.#input;
+  async #reopen(placeMs: number): Promise<void> {
+    const { beginning } = this.#input;
     await this.#input.close();
-    // What has no end goes on counting from where it was first opened
-    this.#input = await MediaInput.open(this.#address, startMs);
+    this.#input = await MediaInput.open(this.#address);
+    if (beginning !== null) await this.#input.lookAtBeginning(beginning, placeMs);
     this.#isBroken = false;
     this.#isAtStart = true;
   }

@@ -36,6 +36,7 @@ const handlers: Handlers = {
     input = await MediaInput.open(address);
     const media = describeMedia(input);
     media.durationMs ||= await measureLength(address, input.format).catch(() => 0);
+    if (media.durationMs === 0) media.beginning = await input.lookAtBeginning();
     subtitles = new SubtitleReading(address, input, media.subtitles);
     return media;
   },

@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import { setImmediate } from "node:timers/promises";
 import {
   AV_NOPTS_VALUE,
@@ -39,23 +40,27 @@ export class MediaInput {
   #pausedAt = 0;
   /** How many packets without a time there were. */
   #untimed = 0;
-  readonly startMs: number;
+  /** The next packet has been read already. */
+  #isAhead = false;
+  /** The time that counts as its beginning. */
+  startMs: number;
+  /** Of a medium without a length: what its first packet is known by. */
+  beginning: string | null = null;
 
-  private constructor(context: FormatContext, startMs: number | null) {
+  private constructor(context: FormatContext) {
     this.context = context;
     this.#packet.alloc();
-    this.startMs = startMs ?? (context.startTime === AV_NOPTS_VALUE ? 0 : Number(context.startTime) / 1000);
+    this.startMs = context.startTime === AV_NOPTS_VALUE ? 0 : Number(context.startTime) / 1000;
   }
 
-  /** `startMs`: the time that counts as its beginning, where that is known from an earlier opening. */
-  static open({ url, through }: MediaAddress, startMs: number | null = null): Promise<MediaInput> {
-    if (through === null) return MediaInput.#open(url, "http,tcp", selfContained, {}, startMs);
+  static open({ url, through }: MediaAddress): Promise<MediaInput> {
+    if (through === null) return MediaInput.#open(url, "http,tcp", selfContained, {});
     const access = { http_proxy: through.proxy, headers: `${through.header}\r\n`, ...anyName };
-    return MediaInput.#open(url, "http,tcp,crypto,data", playlists, access, startMs);
+    return MediaInput.#open(url, "http,tcp,crypto,data", playlists, access);
   }
 
   static openFile(path: string): Promise<MediaInput> {
-    return MediaInput.#open(`file:${path}`, "file", selfContained, {}, null);
+    return MediaInput.#open(`file:${path}`, "file", selfContained, {});
   }
 
   static async #open(
@@ -63,7 +68,6 @@ export class MediaInput {
     protocols: string,
     formats: string,
     access: Record<string, string | number>,
-    startMs: number | null,
   ): Promise<MediaInput> {
     const context = new FormatContext();
     context.allocContext();
@@ -80,7 +84,7 @@ export class MediaInput {
       await context.closeInput();
       throw new MediaFault("damaged", FFmpegError.strerror(result));
     }
-    return new MediaInput(context, startMs);
+    return new MediaInput(context);
   }
 
   get streams(): Stream[] {
@@ -121,8 +125,26 @@ export class MediaInput {
     for (const stream of this.streams) stream.discard = kept.has(stream.index) ? AVDISCARD_DEFAULT : AVDISCARD_ALL;
   }
 
+  /**
+   * To be called before anything is read of a medium without a length. When it began otherwise before, it is a broadcast,
+   * whose present counts as the wanted place.
+   */
+  async lookAtBeginning(before: string | null = null, placeMs = 0): Promise<string> {
+    const packet = await this.read();
+    const hash = createHash("sha256").update(`${packet?.pts}`);
+    this.beginning = hash.update(packet?.data ?? "").digest("base64");
+    // It stays the next one
+    this.#isAhead = packet !== null;
+    if (packet !== null && before !== null && before !== this.beginning) {
+      const time = packet.dts === AV_NOPTS_VALUE ? packet.pts : packet.dts;
+      this.startMs += (this.timeOf(time, this.streams[packet.streamIndex]!) ?? 0) - placeMs;
+    }
+    return this.beginning;
+  }
+
   /** Goes to the last key frame at or before the time. */
   async seek(stream: Stream, timeMs: number): Promise<void> {
+    this.#isAhead = false;
     // The search for a time passes over the first key frame
     if (timeMs === 0 && this.format.startsWith("mpeg")) {
       if ((await this.context.seekFrame(-1, 0n, AVSEEK_FLAG_BYTE)) >= 0) return;
@@ -138,6 +160,10 @@ export class MediaInput {
    * thread and back would take longer than reading them.
    */
   async read(): Promise<Packet | null> {
+    if (this.#isAhead) {
+      this.#isAhead = false;
+      return this.#packet;
+    }
     if (performance.now() - this.#pausedAt > longestTurnMs) {
       await setImmediate();
       this.#pausedAt = performance.now();

@@ -44,6 +44,11 @@ export class Playback {
     return this.#media!;
   }
 
+  /** As far as its reader knows. */
+  get isEndless(): boolean {
+    return this.#media?.durationMs === 0;
+  }
+
   /** How the tracks are converted from the next `begin` on. */
   set treatments(treatments: Treatments) {
     this.#treatments = treatments;

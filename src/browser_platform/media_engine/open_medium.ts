@@ -19,6 +19,8 @@ export type OpenMediumOptions = {
   video: HTMLVideoElement;
   medium: Medium;
   bufferSeconds: number;
+  /** As `beginning` said when the same medium was opened before. */
+  beginning: string | undefined;
   onBroken: OnBroken;
   onRefused(status: number): void;
   /** It plays, or will as soon as it can. */
@@ -45,6 +47,7 @@ export class OpenMedium {
   /** Set once the host has looked into a file. */
   #info: MediaInfo | null = null;
   #inspection: Promise<void> | null = null;
+  #beginning: string | undefined;
   #mustConvert = false;
   /** The browser takes nothing as it is. */
   #mustEncode = false;
@@ -57,6 +60,7 @@ export class OpenMedium {
   constructor(options: OpenMediumOptions) {
     this.#options = options;
     this.#medium = options.medium;
+    this.#beginning = options.beginning;
     this.#stopHearing = options.service.onRefusal(({ token, status }) => {
       if (token === this.#token && !this.closed.aborted) options.onRefused(status);
     });
@@ -79,6 +83,11 @@ export class OpenMedium {
     return this.#info;
   }
 
+  /** What it began with when it was first opened, if it tells no length. */
+  get beginning(): string | undefined {
+    return this.#beginning;
+  }
+
   /** Brings the medium into the element, also again. */
   async open(startMs: number): Promise<void> {
     this.#isOpen = false;
@@ -91,8 +100,8 @@ export class OpenMedium {
     await this.#closePresentation();
     try {
       if (this.#token === null) await this.#register();
-      const format = expectedFormat(this.#medium);
-      if (format !== null && !this.#mustConvert && (await this.#tryAs(format, startMs))) return;
+      const format = this.#mustConvert || this.#beginning ? null : expectedFormat(this.#medium);
+      if (format !== null && (await this.#tryAs(format, startMs))) return;
       await this.#openPrepared(startMs);
     } catch (error) {
       this.#throwIfClosed();
@@ -262,12 +271,14 @@ export class OpenMedium {
     if (prepared.mode === "direct" && isPlaylist(prepared.media)) {
       return this.#openPlaylist(prepared.mimeType, startMs);
     }
-    this.#info = prepared.media;
-    if (prepared.mode === "direct") return this.#openFile(startMs);
+    this.#learn(prepared.media);
+    const { durationMs, media } = prepared;
+    // Of a broadcast there is only the present
+    const hasStart = durationMs > 0 ? startMs < durationMs : media.beginning === this.#beginning;
+    const placeMs = hasStart ? startMs : 0;
+    if (prepared.mode === "direct") return this.#openFile(placeMs);
     this.#mustConvert = true;
     const { video, bufferSeconds, onBroken, onSilent } = this.#options;
-    const { durationMs } = prepared;
-    const hasStart = durationMs === 0 || startMs < durationMs;
     await this.#present(
       new ConvertedPresentation({
         video,
@@ -278,8 +289,13 @@ export class OpenMedium {
         audioIndex: this.#chosenAudio(),
         onSilent,
       }),
-      hasStart ? startMs : 0,
+      placeMs,
     );
+  }
+
+  #learn(media: MediaInfo): void {
+    this.#info = media;
+    this.#beginning ??= media.beginning;
   }
 
   async #openFile(startMs: number): Promise<void> {
@@ -341,7 +357,7 @@ export class OpenMedium {
     const prepared = await this.#options.service.call("prepare", { token: this.#token!, options }).catch(() => null);
     if (this.closed.aborted || prepared === null) return;
     const { video, audio } = prepared.media;
-    this.#info = prepared.media;
+    this.#learn(prepared.media);
     const first = [video[0], audio[0]].filter((track) => track !== undefined);
     const hasHiddenLength = prepared.durationMs > 0 && !Number.isFinite(this.#options.video.duration);
     if (first.every(({ codec }) => playsCodec(codec)) && !hasHiddenLength) return;

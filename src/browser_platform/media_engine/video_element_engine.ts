@@ -71,6 +71,8 @@ class VideoElementEngine implements MediaEngine {
   #isSilenceTold = false;
   /** Whose origin can't be reached at present. */
   #cutOff: OpenMedium | null = null;
+  /** Of the source, if it tells no length. */
+  #beginning: string | undefined;
   /** In seconds: the last position before the end, reached or sought. */
   #lastSeenAt = 0;
   /** In seconds, as the medium told it at first; the browser shortens it to what it got. */
@@ -97,6 +99,7 @@ class VideoElementEngine implements MediaEngine {
   async load(medium: Medium, { startMs = 0 } = {}): Promise<ReadyMedium> {
     await this.unload();
     this.#source = medium;
+    this.#beginning = undefined;
     return this.#openNew(medium, startMs);
   }
 
@@ -256,6 +259,7 @@ class VideoElementEngine implements MediaEngine {
       video: this.video,
       medium: source,
       bufferSeconds: (this.#options.bufferMs ?? 30_000) / 1000,
+      beginning: this.#beginning,
       isToPlay: () => this.#shouldPlay,
       onBroken: (error) => void this.#explain(medium, error),
       onRefused: (status) => this.#tellRefusal(status),
@@ -269,6 +273,7 @@ class VideoElementEngine implements MediaEngine {
       if (this.#medium === medium) await this.#closeMedium();
       throw error;
     }
+    this.#beginning = medium.beginning;
     const { duration, videoWidth, videoHeight } = this.video;
     const durationMs = Number.isFinite(duration) ? Math.round(duration * 1000) : (medium.info?.durationMs ?? 0);
     return { durationMs: this.#isLive ? 0 : durationMs, width: videoWidth, height: videoHeight };

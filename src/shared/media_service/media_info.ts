@@ -49,6 +49,11 @@ export type MediaInfo = {
   /** 0 when unknown. */
   durationMs: number;
   live: boolean;
+  /**
+   * Of a medium without a length: what its first packet is known by. A film begins with the same one whenever it is opened,
+   * a broadcast with another.
+   */
+  beginning?: string;
   video: VideoTrack[];
   audio: AudioTrack[];
   subtitles: SubtitleTrack[];
