@@ -100,6 +100,19 @@ test("a broadcast that counts from 0 whenever it is opened goes on from any plac
   expect([film.durationMs, Math.round(times[0]! / 1000), times.length]).toEqual([0, 60, frames]);
 });
 
+test("a broadcast that counts from 0 again in mid-play breaks off, to be opened anew", async () => {
+  const long = await readFile(await make("long.ts", { seconds: 3 * seconds }));
+  const again = await readFile(await make("again.ts"));
+  await using origin = await listen(({ headers }, response) => {
+    response.writeHead(200);
+    if (headers.range !== "bytes=0-") response.end(again);
+    else response.write(long, () => setTimeout(() => response.destroy(), 100));
+  });
+  await using host = await serveMedia();
+  const film = await converted(host, origin.origin);
+  await expect(film.stream(0)).rejects.toThrow("terminated");
+});
+
 test.each(["libx264", "libx265"] as const)("a picture that lies on its side is turned: %s", async (codec) => {
   await using host = await serveMedia();
   const film = await converted(host, await make(`${codec}.mp4`, { video: { codec }, turned: true }));

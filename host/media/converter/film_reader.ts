@@ -26,6 +26,9 @@ const mostMissingMs = 8000;
 /** These tell their length at their beginning, where it stays when the rest is cut off. */
 const tellsLength = /^(matroska|mov|avi|asf)/;
 
+/** Sound and pictures that lie further apart are of two clocks. */
+const largestStepBackMs = 20_000;
+
 /** Chooses what is read. The first stream leads: reading begins at its key frames. */
 type Choice = (input: MediaInput) => Stream[];
 
@@ -119,6 +122,7 @@ export class FilmReader {
       if (next !== null || this.#hasEnded) return next;
       try {
         const packet = await this.#read();
+        if (packet !== null && this.#beginsAnew(packet)) throw new MediaFault("unreachable", "another clock");
         if (packet !== null) this.#pass(packet);
         else if (this.#isCutShort()) throw new MediaFault("damaged", "ends too early");
         else this.#hasEnded = true;
@@ -191,6 +195,12 @@ export class FilmReader {
   #timeOf({ streamIndex, pts, dts }: Packet, first: "pts" | "dts"): number | null {
     const clock = this.#clocks.get(streamIndex)!;
     return first === "pts" ? (clock(pts) ?? clock(dts)) : (clock(dts) ?? clock(pts));
+  }
+
+  /** A broadcast that broke off may count from 0 when it comes again. What follows would be late for ever. */
+  #beginsAnew(packet: Packet): boolean {
+    const timeMs = this.#timeOf(packet, "dts") ?? this.#reachedMs;
+    return timeMs < this.#reachedMs - largestStepBackMs && this.#input.beginning !== null;
   }
 
   #isCutShort(): boolean {
