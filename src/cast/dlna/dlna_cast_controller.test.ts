@@ -148,6 +148,17 @@ test("a renderer that isn't ready yet is told again, and one that seeks by anoth
   expect(tv.calls.slice(-2).map(({ args }) => args.Unit)).toEqual(["REL_TIME", "ABS_TIME"]);
 });
 
+test("a renderer has time to open the film before it answers", async () => {
+  const tv = await connect();
+  for (const action of ["SetAVTransportURI", "Play"]) tv.delays.set(action, 10_000);
+  const { timeout } = AbortSignal;
+  const wait = setTimeout;
+  vi.spyOn(AbortSignal, "timeout").mockImplementation((ms) => timeout.call(AbortSignal, ms / 10));
+  vi.spyOn(globalThis, "setTimeout").mockImplementation(((run: () => void, ms = 0) => wait(run, ms / 10)) as never);
+  await cast.loadCastMedia(castRequest({})).finally(() => vi.restoreAllMocks());
+  expect(cast.currentState.value).toMatchObject({ playback: "playing", failure: null });
+});
+
 test("a question without an answer suspends the session only until the next one", async () => {
   const tv = await connect();
   await cast.loadCastMedia(castRequest({}));

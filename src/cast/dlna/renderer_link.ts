@@ -22,6 +22,8 @@ export interface TransportReport {
 /** A renderer that is busy with what it was told before is asked again. */
 const attempts = 10;
 const betweenAttemptsMs = 300;
+/** Some answer only once they have opened the film. */
+const openingMs = 24_000;
 
 /** Another device has no say in what this machine asks itself. */
 export function keptAway(http: HttpClient): HttpClient {
@@ -48,16 +50,17 @@ export class RendererLink {
   }
 
   async setMedia(request: CastMediaRequest, url: string): Promise<void> {
-    await this.#transport("SetAVTransportURI", [
+    const args: SoapArguments = [
       ["CurrentURI", url],
       ["CurrentURIMetaData", describeMedia(request, url)],
-    ]);
+    ];
+    await this.#transport("SetAVTransportURI", args, openingMs);
   }
 
   async play(): Promise<void> {
     for (let attempt = 1; ; attempt++) {
       try {
-        await this.#transport("Play", [["Speed", "1"]]);
+        await this.#transport("Play", [["Speed", "1"]], openingMs);
         return;
       } catch (error) {
         if (attempt === attempts || upnpErrorOf(error) !== upnpErrors.notNow) throw error;
@@ -140,12 +143,12 @@ export class RendererLink {
     }
   }
 
-  #transport(action: string, args: SoapArguments = []) {
-    return this.#call(this.#renderer.avTransport, action, args);
+  #transport(action: string, args: SoapArguments = [], timeoutMs?: number) {
+    return this.#call(this.#renderer.avTransport, action, args, timeoutMs);
   }
 
-  #call(service: DlnaService, action: string, args: SoapArguments) {
-    return soapCall(this.#http, service, action, [["InstanceID", "0"], ...args]);
+  #call(service: DlnaService, action: string, args: SoapArguments, timeoutMs?: number) {
+    return soapCall(this.#http, service, action, [["InstanceID", "0"], ...args], timeoutMs);
   }
 }
 

@@ -9,20 +9,22 @@ import { answerLimits, answerText, answerTimeoutMs } from "./xml_answer.ts";
 /** In the order in which they are sent. */
 export type SoapArguments = readonly (readonly [name: string, value: string])[];
 
-/** Has a device do something; answers the whole document that it sends back. */
+/** Has a device do something; answers the whole document that it sends back. One that can't be reached fails sooner. */
 export async function soapCall(
   http: HttpClient,
   { serviceType, controlUrl }: DlnaService,
   action: string,
   args: SoapArguments = [],
+  timeoutMs = answerTimeoutMs,
 ): Promise<XmlElement> {
   const answer = await http.request({
     ...answerLimits,
+    receiveTimeoutMs: timeoutMs,
     url: controlUrl,
     method: "POST",
     headers: { "Content-Type": 'text/xml; charset="utf-8"', SOAPACTION: `"${serviceType}#${action}"` },
     body: soapEnvelope(serviceType, action, args),
-    signal: AbortSignal.timeout(answerTimeoutMs),
+    signal: AbortSignal.timeout(timeoutMs),
   });
   const text = await answerText(answer);
   if (answer.status >= 200 && answer.status < 300) return readXml(text);

@@ -40,6 +40,8 @@ export interface FakeRenderer {
   silences: number;
   /** Actions that it answers with that status. */
   readonly refusals: Map<string, number>;
+  /** How many milliseconds it takes over an action. */
+  readonly delays: Map<string, number>;
   close(): Promise<void>;
 }
 
@@ -55,7 +57,7 @@ export async function startFakeRenderer(manners: RendererManners): Promise<FakeR
       response.setHeader("Content-Type", "text/xml").end(description(manners.name));
     } else if (request.url === "/av/control" || request.url === "/manager" || request.url === "/av/volume") {
       const action = /#(\w+)"$/.exec(String(request.headers.soapaction))?.[1] ?? "";
-      answer(action, body, response);
+      setTimeout(() => answer(action, body, response), fake.delays.get(action) ?? 0);
     } else response.writeHead(404).end();
   });
   const fake: FakeRenderer = {
@@ -66,6 +68,7 @@ export async function startFakeRenderer(manners: RendererManners): Promise<FakeR
     volume: 20,
     silences: 0,
     refusals: new Map(),
+    delays: new Map(),
     async close() {
       sockets.close();
       server.closeAllConnections();
