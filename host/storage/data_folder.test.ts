@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, rm, writeFile } from "node:fs/promises";
+import { chmod, mkdir, mkdtemp, readdir, rm, stat, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -35,6 +35,21 @@ test.each<{ what: string; files?: string[]; path?: () => string }>([
   await filled(path(), ["sample/port"]);
   makeDataFolder(path());
 });
+
+test.skipIf(process.platform === "win32")(
+  "one that was made by hand is closed to other users, until its user lets them in",
+  async () => {
+    const data = join(folder, "data");
+    await filled(data, ["settings.json"]);
+    const rightsOfOthers = async () => (await stat(data)).mode & 0o077;
+    await chmod(data, 0o755);
+    makeDataFolder(data);
+    expect(await rightsOfOthers()).toBe(0);
+    await chmod(data, 0o755);
+    makeDataFolder(data);
+    expect(await rightsOfOthers()).toBe(0o055);
+  },
+);
 
 test("a folder with other things is left as it is", async () => {
   await filled(folder, ["pictures/beach.jpg", "settings.json"]);

@@ -1,5 +1,6 @@
 import {
   accessSync,
+  chmodSync,
   constants,
   existsSync,
   mkdirSync,
@@ -30,7 +31,9 @@ export function makeDataFolder(dataFolder: string): void {
   try {
     mkdirSync(dataFolder, { recursive: true, mode: 0o700 });
     accessSync(dataFolder, constants.W_OK);
-    isOurs = isEmpty(dataFolder) || isMarked(dataFolder) || dataFolder === resolve(defaultDataFolder());
+    const isInUse = isMarked(dataFolder);
+    isOurs = isInUse || isEmpty(dataFolder) || dataFolder === resolve(defaultDataFolder());
+    if (isOurs && !isInUse) closeToOthers(dataFolder);
     if (isOurs) mark(dataFolder);
   } catch {
     throw new Error(`Lumora can't write in ${dataFolder}. Choose another folder: npm start -- --data FOLDER`);
@@ -38,6 +41,15 @@ export function makeDataFolder(dataFolder: string): void {
   if (isOurs) return;
   const inside = join(dataFolder, "Lumora");
   throw new Error(`${dataFolder} holds other things, so give Lumora a folder in it: npm start -- --data "${inside}"`);
+}
+
+/** One that was made by hand is open. */
+function closeToOthers(dataFolder: string): void {
+  try {
+    chmodSync(dataFolder, 0o700);
+  } catch {
+    // It is another user's, or on a drive without such rights.
+  }
 }
 
 /** Settings may wait there, with the copies that editors make of them. */
