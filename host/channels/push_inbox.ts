@@ -5,6 +5,7 @@ import { channelNames } from "../../src/shared/channel_names.ts";
 import type { Handlers, HostPeer } from "../../src/shared/channels/index.ts";
 import type { PushCalls, PushMessage } from "../../src/shared/channels/push.ts";
 import { PlatformError } from "../../src/shared/host_protocol/index.ts";
+import { errorText } from "../../src/shared/log.ts";
 import { StateFile } from "../storage/state_file.ts";
 import type { ChannelOptions } from "./channel_options.ts";
 
@@ -22,13 +23,15 @@ export class PushInbox {
   readonly #seen = new Map<string, number>();
   #waiting: PushMessage[] = [];
   #page: HostPeer | null = null;
-  #server: Server | null = null;
+  #server: Promise<Server> | null = null;
 
   constructor(options: ChannelOptions) {
     this.#options = options;
     this.#file = new StateFile(join(options.dataDir, "push_topics.json"));
     const stored = this.#file.read(options.log);
     this.#topics = new Set(Array.isArray(stored) ? stored.filter((topic) => typeof topic === "string") : []);
+    const { pushKey, pushPort } = options.settings;
+    if (pushKey && pushPort) this.#listen().catch((error) => options.log(`No push messages: ${errorText(error)}`));
   }
 
   /** Messages go to this page; those that came without one first. */
@@ -51,21 +54,25 @@ export class PushInbox {
   }
 
   async close(): Promise<void> {
-    this.#server?.closeAllConnections();
-    await new Promise((closed) => (this.#server ? this.#server.close(closed) : closed(null)));
+    const server = await this.#server?.catch(() => null);
+    server?.closeAllConnections();
+    await new Promise((closed) => (server ? server.close(closed) : closed(null)));
     await this.#file.close();
   }
 
   async #listen(): Promise<void> {
     const { pushKey, pushPort } = this.#options.settings;
     if (!pushKey || !pushPort) throw new PlatformError("not_configured", "No push service is configured");
-    if (this.#server) return;
-    const server = createServer((request, response) => void this.#take(request, response, pushKey));
-    await new Promise<void>((listening, failed) => {
-      server.once("error", (error) => failed(new PlatformError("unavailable", error.message)));
-      server.listen(pushPort, listening);
+    this.#server ??= new Promise((listening, failed) => {
+      const server = createServer((request, response) => void this.#take(request, response, pushKey));
+      server.on("error", (error) => {
+        // The next page tries again
+        if (!server.listening) this.#server = null;
+        failed(new PlatformError("unavailable", error.message));
+      });
+      server.listen(pushPort, () => listening(server));
     });
-    this.#server = server;
+    await this.#server;
   }
 
   async #take(request: IncomingMessage, response: ServerResponse, key: string): Promise<void> {
