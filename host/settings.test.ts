@@ -45,11 +45,20 @@ test("a settings file that can't be read is reported and sets nothing", () => {
   const reports: string[] = [];
   const read = () => settingsOfFile(folder, (line) => reports.push(line));
   expect([read(), reports.length]).toEqual([{}, 0]);
-  for (const text of ["{ broken", "[1]", ""]) {
+  for (const text of ['{\n"pushPort": 1\n"pushKey": "secret"}', '{"pushKey": secret}', "[1]", ""]) {
     writeFileSync(join(folder, "settings.json"), text);
     expect(read()).toEqual({});
   }
-  expect(reports).toHaveLength(3);
+  expect(reports).toHaveLength(4);
+  expect(reports[0]).toMatch(/JSON.*line 3/);
+  expect(reports.join()).not.toContain("secret");
+  rmSync(folder, { recursive: true });
+});
+
+test.each(["utf8", "utf16le"] as const)("a settings file may begin with the mark of its encoding, %s", (encoding) => {
+  const folder = mkdtempSync(join(tmpdir(), "lumora-test-"));
+  writeFileSync(join(folder, "settings.json"), '\uFEFF{"pushKey": "ñ"}', encoding);
+  expect(settingsOfFile(folder, () => {})).toEqual({ pushKey: "ñ" });
   rmSync(folder, { recursive: true });
 });
 

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { type CastProtocol, castProtocols } from "../src/shared/cast_protocols.ts";
 import { jsonObjectOrNone } from "../src/shared/json/json_in_text.ts";
 import { isJsonObject, type JsonObject } from "../src/shared/json/ordered_json.ts";
+import { errorText } from "../src/shared/log.ts";
 
 const addresses = [
   "tmdbApiUrl",
@@ -160,15 +161,24 @@ export function settingsOfEnvironment(environment: NodeJS.ProcessEnv = process.e
 export function settingsOfFile(dataFolder: string, report: (line: string) => void): Source {
   const path = join(dataFolder, "settings.json");
   try {
-    const content: unknown = JSON.parse(readFileSync(path, "utf8"));
+    const bytes = readFileSync(path);
+    // Windows writes a mark before the text, and some of its programs take two bytes for each character.
+    const content: unknown = JSON.parse(new TextDecoder(bytes[0] === 0xff ? "utf-16le" : "utf-8").decode(bytes));
     if (isJsonObject(content)) return { ...content };
     report(`${path} holds no JSON object; its settings are not used.`);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "ENOENT") {
-      report(`${path} can't be read; its settings are not used.`);
+      report(`${path} can't be read; its settings are not used. ${reasonOf(error)}`);
     }
   }
   return {};
+}
+
+/** What the system says of faulty JSON may quote it, and there are keys in it. */
+function reasonOf(error: unknown): string {
+  if (!(error instanceof SyntaxError)) return errorText(error);
+  const [place = ""] = / \(line \d+ column \d+\)/.exec(error.message) ?? [];
+  return `It isn't valid JSON${place}.`;
 }
 
 /** The platform's usual place for an application's data. */
