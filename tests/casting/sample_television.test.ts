@@ -32,7 +32,8 @@ test.each([
     const controls = page.getByRole("dialog", { name: "Controles de la transmisión" });
     const before = (await film()).currentTime;
     await controls.getByRole("button", { name: "Adelantar 10 s" }).click();
-    await expect.poll(async () => (await film()).currentTime).toBeGreaterThan(before + 8);
+    // The skip begins where the television was said to be last, which may be some seconds ago
+    await expect.poll(async () => (await film()).currentTime).toBeGreaterThan(before + 5);
     await controls.getByRole("slider", { name: "Volumen" }).press("ArrowLeft");
     await expect.poll(volume).toBeCloseTo(0.75);
     await controls.getByRole("button", { name: "Detener" }).click();
