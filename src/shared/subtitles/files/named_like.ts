@@ -36,7 +36,8 @@ export function namedLike(name: string, stems: ReadonlySet<string>): string | nu
 /** Whether a subtitle tells another episode than a video does, in the same way. */
 export function isOfOtherEpisode(name: string, stem: string): boolean {
   const [told, own] = [episodeOf(name), episodeOfStem(stem)];
-  if (!told || !own || (told.season === null) !== (own.season === null)) return false;
+  if (!told || !own) return false;
+  if (told.season === null || own.season === null) return told.isAlone && own.isAlone && told.number !== own.number;
   return told.season !== own.season || told.number !== own.number;
 }
 
@@ -47,7 +48,7 @@ function stemsOf(name: string): string[] {
 }
 
 /** A track's number in a file's name says less than a season in that of its folder. */
-function episodeOf(name: string): EpisodeNumber | null {
+export function episodeOf(name: string): EpisodeNumber | null {
   const found = stemsOf(name).flatMap((stem) => episodeOfStem(stem) ?? []);
   return found.find(({ season }) => season !== null) ?? found[0] ?? null;
 }

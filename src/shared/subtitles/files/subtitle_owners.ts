@@ -1,6 +1,10 @@
 import { isVideoFileName } from "../../video_file_name.ts";
-import { fileStem, isOfOtherEpisode, namedLike } from "./named_like.ts";
+import { type EpisodeNumber, episodeOfStem } from "./episode_of_stem.ts";
+import { episodeOf, fileStem, isOfOtherEpisode, namedLike } from "./named_like.ts";
 import { isSubtitleFileName } from "./subtitle_file_names.ts";
+
+/** Each is compared with every subtitle's, and a folder may hold thousands. */
+const mostTitles = 100;
 
 /** By its name, or because there is no other video, a subtitle belongs to this one. "unknown": it may be that of any. */
 export type SubtitleOwner = "video" | "otherVideo" | "unknown";
@@ -18,14 +22,40 @@ export function ownersOfSubtitles(video: string, names: readonly string[]): Read
   // The subtitles of a season may lie in a folder of its name elsewhere
   const namesOfFolders = new Set(besideOthers.flatMap(folderNames));
   for (const folder of folderNames(place)) namesOfFolders.delete(folder);
+  const isOfOtherSeries = namesOtherSeries(own, besideOthers);
   const ownerOf = (name: string): SubtitleOwner => {
     if (folderNames(name).some((folder) => namesOfFolders.has(folder))) return "otherVideo";
+    if (isOfOtherSeries(name)) return "otherVideo";
     const named = namedLike(name, stems);
     if (named !== null) return named === own ? "video" : "otherVideo";
     if (isOfOtherEpisode(name, own)) return "otherVideo";
     return foldersOf(name).some((folder) => foldersOfOthers.has(folder)) ? "unknown" : "video";
   };
   return new Map(names.filter(isSubtitleFileName).map((name) => [name, ownerOf(name)]));
+}
+
+/**
+ * Tells of a subtitle whether its name is that of another series than a video's, and there are videos of that one too. A
+ * name that none of them has may be the title in another language, of any.
+ */
+function namesOtherSeries(own: string, others: readonly string[]): (subtitle: string) => boolean {
+  const ownSeries = episodeOfStem(own)?.series;
+  if (!ownSeries) return () => false;
+  const episodes = others.flatMap((name) => episodeOfStem(fileStem(name)) ?? []);
+  const keyOf = ({ series, season, number }: EpisodeNumber) => `${series} ${season}x${number}`;
+  const keys = new Set(episodes.map(keyOf));
+  const titles = [...new Set(episodes.map(({ series }) => series))].slice(0, mostTitles);
+  return (subtitle) => {
+    const told = episodeOf(subtitle);
+    if (!told?.series || told.series === ownSeries) return false;
+    if (keys.has(keyOf(told))) return true;
+    return !isAlike(told.series, ownSeries) && titles.some((title) => isAlike(told.series, title));
+  };
+}
+
+/** One has all words of the other, as "moon" and "moon us". */
+function isAlike(title: string, other: string): boolean {
+  return ` ${other} `.includes(` ${title} `) || ` ${title} `.includes(` ${other} `);
 }
 
 /** All in which a file lies, the nearest first. */

@@ -47,6 +47,13 @@ test.each([
   ["Moon T1E02 720p.mkv", "Moon T1E01 720p.mkv", "Moon.S01E02.srt", "Moon T1E01.srt"],
   ["moon.s01e02.720p.mkv", "Sample/moon.s01e02-sample.mp4", "Moon.S01E02.srt", "Moon.S01E01.srt"],
   ["Film.mkv", "Extras/Making of.mkv", "Subs/English - 2.srt", "Extras/English.srt"],
+  ["Luna.S01E01.mkv", "Marte.S01E01.mkv", "Moon 1x01.srt", "Marte 1x01.srt"],
+  ["[T] Niño - 03 [720p].mkv", "Marte.2019.S01E01.mkv", "Nino 1x03.srt", "Marte 1x03.srt"],
+  ["Luna US S01E01.mkv", "Luna.S01E01.mkv", "Luna US 1x01.srt", "Luna 1x01.srt"],
+  ["Luna US S01E01.mkv", "Luna.S01E02.mkv", "Luna 1x01.srt", "Luna 1x02.srt"],
+  ["Luna Temporada 2 Capitulo 1.mkv", "Luna Temporada 1 Capitulo 1.mkv", "Luna 2x01.srt", "Luna 1x01.srt"],
+  ["[T] Luna 2nd Season - 01.mkv", "[T] Luna - 01.mkv", "Luna S02 EP01.srt", "Luna - 01.srt"],
+  ["Luna Season 2 Episode 1.mkv", "Film.mkv", "Luna 2x01.srt", "Luna - 02.srt"],
 ])("of %s and %s, the first has %s and not %s", (video, other, own, foreign) => {
   const owners = ownersOfSubtitles(video, [other, video, own, foreign]);
   expect([...owners.values()]).toEqual(["video", "otherVideo"]);
