@@ -65,6 +65,16 @@ test("each subtitle comes back when its film is opened again, and in the next ep
   expect(shown(await begin("another film", {}, inside, entry))).toBe("Español");
 });
 
+test("a subtitle named like another video comes back only for the film that it was chosen for", async () => {
+  const titleKey = "tv:2";
+  const entry = { uri: "file:///cache/1.srt", label: "Show.S01E01.srt", language: "es", mimeType: null };
+  const other = { ...entry, selectedByDefault: false, isOfOtherVideo: true };
+  const film = await begin("special", { titleKey }, [], other);
+  await film.select(film.tracks[0]!);
+  await vi.waitFor(async () => expect(shown(await begin("special", { titleKey }, [], other))).toBe(entry.label));
+  expect(shown(await begin("episode 1", { titleKey }, [], other))).toBeUndefined();
+});
+
 test("each subtitle that arrives is one more to choose from, until the viewer chooses", async () => {
   const arriving = (episode: number, more: Partial<NativeSubtitleEntry> = {}): NativeSubtitleEntry => ({
     ...{ uri: `file:///cache/${episode}/1_es.srt`, label: `Show.S01E0${episode}.es.srt`, language: "es" },

@@ -38,13 +38,13 @@ export class RememberedSubtitle {
   }
 
   /**
-   * The one to show, which may be a translation that isn't on offer yet; undefined when none of them will do. Those of
-   * other videos never do.
+   * The one to show, which may be a translation that isn't on offer yet; undefined when none of them will do. Those named
+   * like other videos never do, but for the very one that was chosen for this film.
    * `areAllKnown`: what was chosen for this film won't come any more, so that another may stand for it.
    */
   find(offered: readonly TarvixSubtitlesSource[], areAllKnown: boolean): TarvixSubtitlesSource | undefined {
     const own = offered.filter(({ isOfOtherVideo }) => !isOfOtherVideo);
-    const ofFilm = this.#ofFilm && findChosen(this.#ofFilm, own);
+    const ofFilm = this.#ofFilm && (findSame(this.#ofFilm, offered) ?? findChosen(this.#ofFilm, own));
     if (ofFilm || (this.isOfFilm && !areAllKnown)) return ofFilm ?? undefined;
     return this.#last ? closestSubtitle(own, this.#last) : undefined;
   }
@@ -77,6 +77,14 @@ export function knownTrackOf({ name, language, forced, nativeTrackIndex }: Tarvi
   return { label: name, language, forced, index: nativeTrackIndex };
 }
 
+/** The file itself, at the place where it lay. */
+function findSame(
+  { url }: SavedSubtitleSelection,
+  offered: readonly TarvixSubtitlesSource[],
+): TarvixSubtitlesSource | undefined {
+  return offered.find(({ nativeTrackIndex, urls }) => nativeTrackIndex === null && isSamePlace(urls?.[0], url));
+}
+
 function findChosen(
   chosen: SavedSubtitleSelection,
   offered: readonly TarvixSubtitlesSource[],
@@ -88,7 +96,7 @@ function findChosen(
     return closestSubtitle(tracks, { label: name, language, forced, index });
   }
   const external = offered.filter(({ nativeTrackIndex }) => nativeTrackIndex === null);
-  const same = external.find((source) => isSamePlace(source.urls?.[0], url)) ?? external.find(isNamed(name, url));
+  const same = external.find(isNamed(name, url));
   if (same) return same;
   if (sourceType === "memory" && content) {
     return createSubtitlesSource({ type: "memory", name, urls: url ? [url] : null, content, language, forced, codec });

@@ -62,13 +62,15 @@ test("the subtitle of one episode comes back in the next, also when the engine f
   expect(fourth.state.subtitleSources.value.map(({ type }) => type)).toEqual(["file", "file", "none"]);
 });
 
+const likeAnother = text("Signs and songs", { urls: ["/Other.srt"], isOfOtherVideo: true });
 const stored: [string, TarvixSubtitlesSource, string][] = [
   ["none, although one is meant to show", createSubtitlesSource({ type: "none", name: "x" }), "Default subtitles"],
   ["one by its name", text(" ENGLISH ", { urls: ["/old.srt"] }), "English"],
   ["a track inside the medium", createSubtitlesSource({ type: "file", name: "x", nativeTrackIndex: 1 }), "Signs"],
+  ["one named like another video", likeAnother, "Signs and songs"],
 ];
 test.each(stored)("what was chosen for a film is shown again: %s", async (_, chosen, expected) => {
-  const film = open("film", text("Español", { selectedByDefault: true }), text("English"));
+  const film = open("film", text("Español", { selectedByDefault: true }), text("English"), likeAnother);
   film.engine.subtitleTracks = [{ label: "Songs" }, { label: "Signs" }];
   await saveSubtitleSelection(film.source, chosen);
   await film.restore();
