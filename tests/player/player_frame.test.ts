@@ -72,6 +72,16 @@ test("what was opened in full screen goes with it", async () => {
   expect(await page.evaluate(() => document.querySelectorAll(":popover-open").length)).toBe(0);
 });
 
+test("what the seek bar shows of another place stands where the subtitles do, which are hidden meanwhile", async () => {
+  await watch("premium");
+  await page.locator(".subtitles").waitFor();
+  await page.getByRole("slider", { name: "Position" }).hover();
+  await page.locator(".scrub-preview").waitFor();
+  expect(await page.locator(".subtitles").isVisible()).toBe(false);
+  await page.mouse.move(400, 200);
+  await page.locator(".subtitles").waitFor();
+});
+
 test("the film follows the pointer and the arrow keys; a drag that the browser takes away ends", async () => {
   await watch("cupertino");
   const bar = (await page.getByRole("slider", { name: "Position" }).boundingBox())!;

@@ -60,10 +60,20 @@ test("a picked file is fitted to the sound at two lines, which both show where t
   await open();
   const shown = await page.evaluate(async () => {
     const cue = (at: string, text: string) => `1\n00:${at},000 --> 00:${at},900\n${text}\n\n`;
-    await reading.pick("film", cue("01:00", "<i>first</i><img src=x>") + cue("09:20", "second"));
+    await reading.pick("film", cue("01:00", "<i>first,\nin two lines</i><img src=x>") + cue("09:20", "second"));
     const factor = (595_000 - 70_000) / 500_000;
     reading.controller.setSubtitleSync(70_000 - 60_000 * factor, factor);
-    return [await reading.shownAt(69_900, 0), await reading.shownAt(70_000, 1), await reading.shownAt(595_000, 1)];
+    const shown = [
+      await reading.shownAt(69_900, 0),
+      await reading.shownAt(595_000, 1),
+      await reading.shownAt(70_000, 1),
+    ];
+    return shown.map(({ lines }) => lines);
   });
-  expect(shown.map(({ lines }) => lines)).toEqual([[], ["first"], ["second"]]);
+  expect(shown).toEqual([[], ["second"], ["first,\nin two lines"]]);
+  const lines = page.locator(".subtitles__lines");
+  expect(await lines.innerHTML()).toBe("<p><i>first,\nin two lines</i></p>");
+  expect(
+    await lines.evaluate((box) => box.clientHeight / Number.parseFloat(getComputedStyle(box).fontSize)),
+  ).toBeCloseTo(2 * 1.28, 0);
 });

@@ -8,7 +8,7 @@ afterEach(() => void vi.useRealTimers());
 
 const cues = [
   { index: 1, start: 0, end: 1000, texts: ["a", " "] },
-  { index: 2, start: 1000, end: 3000, texts: ["b", "c"] },
+  { index: 2, start: 1000, end: 3000, texts: ["<i>b", " ", "c</i>"] },
   { index: 3, start: 2000, end: 8000, texts: ["d"] },
 ];
 
@@ -28,12 +28,12 @@ function shownAt(positionMs: number, sync: SubtitleSync = inStep): string {
 
 test.each<[string, number, SubtitleSync?]>([
   ["a", 1000],
-  ["b|c", 1000.01],
-  ["b|c", 2500],
+  ["<i>b\nc</i>", 1000.01],
+  ["<i>b\nc</i>", 2500],
   ["d", 3001],
   ["", 8001],
   ["a", 5000, { offset: 60_000, speedFactor: 1 }],
-  ["b|c", 3000, { offset: 1000, speedFactor: 1 }],
+  ["<i>b\nc</i>", 3000, { offset: 1000, speedFactor: 1 }],
   // 2 s and 1.25 × 6.4 s
   ["d", 10_000, { offset: 2000, speedFactor: 1.25 }],
   ["", 12_001, { offset: 2000, speedFactor: 1.25 }],
@@ -51,7 +51,7 @@ test("a film that runs is told of each change once, when it comes", () => {
   vi.advanceTimersByTime(10_000);
   clock.use(null);
   expect(vi.getTimerCount()).toBe(0);
-  expect(told.map(([, texts]) => texts)).toEqual(["b|c", "d", ""]);
+  expect(told.map(([, texts]) => texts)).toEqual(["<i>b\nc</i>", "d", ""]);
   for (const [place, at] of [1500, 3500, 8500].entries()) {
     expect(told[place]![0]).toBeGreaterThanOrEqual(at);
     expect(told[place]![0]).toBeLessThan(at + 50);

@@ -2,7 +2,11 @@ import type { SubtitleCue, SubtitlePicture } from "../media_service/index.ts";
 import type { CueSource } from "./cue_source.ts";
 import { adjustedSubtitlePosition, inStep, positionOfSubtitle, type SubtitleSync } from "./subtitle_sync.ts";
 
-export type ShownSubtitles = { readonly texts: readonly string[]; readonly pictures: readonly SubtitlePicture[] };
+export type ShownSubtitles = {
+  /** One for each cue, with all its lines: a mark such as <i> may go on from one to the next. */
+  readonly texts: readonly string[];
+  readonly pictures: readonly SubtitlePicture[];
+};
 
 export const nothingShown: ShownSubtitles = { texts: [], pictures: [] };
 
@@ -51,7 +55,7 @@ export class SubtitleClock {
     if (cues.length !== this.#shown.length || cues.some((cue, index) => cue !== this.#shown[index])) {
       this.#shown = cues;
       this.#show({
-        texts: cues.flatMap(({ text }) => text?.split("\n").filter((line) => line.trim() !== "") ?? []),
+        texts: cues.flatMap(({ text }) => withoutBlankLines(text ?? "") || []),
         pictures: cues.flatMap(({ pictures }) => pictures),
       });
     }
@@ -74,4 +78,9 @@ export class SubtitleClock {
     }
     return { cues, changeMs };
   }
+}
+
+function withoutBlankLines(text: string): string {
+  const lines = text.split("\n").filter((line) => line.trim() !== "");
+  return lines.join("\n");
 }
