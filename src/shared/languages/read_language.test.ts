@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { languageOfFileName, languageTag } from "./read_language.ts";
+import { languageOfFileName, languageTag, splitLabel } from "./read_language.ts";
 
 test.each([
   ["pt_BR", "pt-BR"],
@@ -39,4 +39,11 @@ test.each([
   ["/srv/ron/Videos/Film/2.srt", null],
 ])("the name of the file %s tells %s", (name, tag) => {
   expect(languageOfFileName(name)).toBe(tag);
+});
+
+test("a name of a megabyte is read at once, and one of a file still at its end", () => {
+  const begin = performance.now();
+  expect(splitLabel("1 ".repeat(500_000)).language).toBeNull();
+  expect(languageOfFileName(`${"1.".repeat(500_000)}es.srt`)).toBe("es");
+  expect(performance.now() - begin).toBeLessThan(1000);
 });

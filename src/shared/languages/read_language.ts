@@ -17,6 +17,8 @@ interface NamedTag {
 /** Where they speak otherwise than in all other countries of the language. */
 const ownSpeech: Readonly<Record<string, string>> = { es: "ES", fr: "CA", pt: "BR" };
 const longestPhrase = 4;
+/** Each is looked up, and a film may name a track with megabytes. */
+const mostWords = 128;
 /** After the language in the name of a file: what kind of subtitle it is, or its number. */
 const furtherMarks = /^(forced|forzados?|sdh|cc|full|\d{1,2})$/;
 /** Ron, Dan and May are languages too. */
@@ -66,7 +68,9 @@ export function languageOfFileName(path: string): string | null {
   return names.map(languageAtEnd).find((tag) => tag !== null) ?? null;
 }
 
-function languageAtEnd(name: string): string | null {
+function languageAtEnd(whole: string): string | null {
+  // No more words than are read
+  const name = whole.slice(-2 * mostWords);
   const words = wordsOf(name);
   while (words.length > 1 && furtherMarks.test(words.at(-1)!.text)) words.pop();
   // For the hearing impaired, unless it is Hindi
@@ -143,11 +147,14 @@ function withLanguage(tag: string): string {
   return tag.replace(/^und/, new Intl.Locale(tag).maximize().language);
 }
 
+/** The first of them. */
 function wordsOf(text: string): Word[] {
-  return [...text.matchAll(/[\p{L}\p{M}\p{N}]+/gu)].map(([word], place, all) => {
-    const start = all[place]?.index ?? 0;
-    return { text: plainWords(word), start, end: start + word.length };
-  });
+  const words: Word[] = [];
+  for (const { 0: word, index: start } of text.matchAll(/[\p{L}\p{M}\p{N}]+/gu)) {
+    if (words.length === mostWords) break;
+    words.push({ text: plainWords(word), start, end: start + word.length });
+  }
+  return words;
 }
 
 /** The longest phrases that name something, from the first word on. */

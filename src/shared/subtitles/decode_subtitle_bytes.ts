@@ -29,10 +29,19 @@ export function decodeSubtitleBytes(bytes: Uint8Array, language: string | null):
   const encoding = utf16Of(bytes);
   if (encoding) return new TextDecoder(encoding).decode(bytes.subarray(0, bytes.length & ~1));
   const text = new TextDecoder("utf-8", { ignoreBOM: true }).decode(bytes);
-  const wrong = text.match(/\uFFFD/g)?.length ?? 0;
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: ASCII begins with them
-  const others = wrong && text.match(/[^\x00-\x7f]/gu)!.length;
-  return wrong <= others * mostWrong ? text : decodeOldText(bytes, usualEncoding(language));
+  return isMostlyRight(text) ? text : decodeOldText(bytes, usualEncoding(language));
+}
+
+/** Counts one by one: a list of millions of characters takes seconds. */
+function isMostlyRight(text: string): boolean {
+  let [wrong, others] = [0, 0];
+  for (let at = 0; at < text.length; at++) {
+    const unit = text.charCodeAt(at);
+    const isSecondHalf = unit >= 0xdc00 && unit <= 0xdfff;
+    if (unit > 0x7f && !isSecondHalf) others++;
+    if (unit === 0xfffd) wrong++;
+  }
+  return wrong <= others * mostWrong;
 }
 
 /** What the language was taken from, such as the name of a file, may mean something else. The bytes tell better. */
