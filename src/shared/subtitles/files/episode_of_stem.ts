@@ -1,3 +1,5 @@
+import { plainWords } from "../../languages/language_words.ts";
+
 export interface EpisodeNumber {
   /** What stands before it in the name, as "moon light" in "[Group] Moon.Light.2019.S01E02". May be "". */
   readonly series: string;
@@ -24,14 +26,14 @@ export function episodeOfStem(stem: string): EpisodeNumber | null {
   const found = full ?? alone.exec(stem);
   if (!found) return null;
   const apart = seasonAlone.exec(stem);
-  const series = plainWords(stem.slice(0, Math.min(found.index, apart?.index ?? found.index)));
+  const series = titleOf(stem.slice(0, Math.min(found.index, apart?.index ?? found.index)));
   const season = full ? (full[1] ?? full[2] ?? full[3]) : (apart?.[1] ?? apart?.[2]);
   const number = Number(full ? full[4] : (found[1] ?? found[2]));
   return { series, season: season === undefined ? null : Number(season), number, isAlone: !full };
 }
 
-/** In lower case, without accents, the group in brackets before them and the year after them. */
-function plainWords(text: string): string {
-  const plain = text.normalize("NFD").replace(/^\[[^\]]*\]|(?<=.)[([].*|['’\p{M}]/gsu, "");
-  return (plain.toLowerCase().match(/[\p{L}\d]+/gu) ?? []).join(" ").replace(/ (?:19|20)\d\d$/, "");
+/** Its words, without the group in brackets before them and the year after them. */
+function titleOf(text: string): string {
+  const title = plainWords(text.replace(/^\[[^\]]*\]|(?<=.)[([].*|['’]/gs, ""));
+  return (title.match(/[\p{L}\p{M}\d]+/gu) ?? []).join(" ").replace(/ (?:19|20)\d\d$/, "");
 }
