@@ -6,6 +6,7 @@ import {
   isSafStoragePath,
   prepareSafDownloadTarget,
   publicDownloadDirectory,
+  readableStoragePath,
   resolveDownloadDirectory,
 } from "../../player_kit/settings/download_directory.ts";
 import { loadGlobalConfiguration } from "../../player_kit/settings/global_settings.ts";
@@ -40,6 +41,7 @@ export function startLaterServices(): void {
     loadSettings: loadGlobalConfiguration,
     isTorrentUri,
     freeDiskSpace,
+    readableStoragePath,
     forgetMediaMemory,
     showTorrentDownloads,
   });

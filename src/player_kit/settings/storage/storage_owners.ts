@@ -5,8 +5,8 @@ export interface TorrentStorage {
   pruneTorrentCacheToLimit(limit: number): Promise<number>;
   /** Ends the session that streams; fails when it doesn't end. Answers what became free. */
   clearTorrentCache(): Promise<number>;
-  /** Stops and forgets the whole queue. */
-  clearTorrentTasks(): Promise<void>;
+  /** Stops the whole queue, and forgets what isn't kept in another folder than this one, which is to be cleared. */
+  clearTorrentTasks(directory: string): Promise<void>;
   showTorrentDownloads(): void;
 }
 

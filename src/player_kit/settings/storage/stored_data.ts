@@ -68,7 +68,7 @@ export class StoredData {
     try {
       await pauseAllControllers();
       const torrents = findOrNull("torrentStorage");
-      await torrents?.clearTorrentTasks();
+      await torrents?.clearTorrentTasks(folder);
       const freed = [
         (await torrents?.clearTorrentCache()) ?? 0,
         await clearPlayerCache(),

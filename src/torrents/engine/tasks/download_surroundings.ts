@@ -24,6 +24,8 @@ export interface DownloadSurroundings extends DownloadDirectories {
   isTorrentUri(text: string): boolean;
   /** Null where it can't be told. */
   freeDiskSpace(path: string): Promise<number | null>;
+  /** One text for each folder, by whichever name it is called. */
+  readableStoragePath(path: string): Promise<string>;
   forgetMediaMemory(ids: readonly string[]): Promise<void>;
   showTorrentDownloads(): void;
 }

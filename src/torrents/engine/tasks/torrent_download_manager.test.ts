@@ -10,7 +10,7 @@ import { FilmsFirst } from "../../../../host/web/films_first.ts";
 import { appCoreSignalHandlers, attachPlayerSignalHandlers, startNativeCore } from "../../../core_bridge/index.ts";
 import { channelNames, setPlatform } from "../../../platform/index.ts";
 import { createTestPlatform, type TestPlatform } from "../../../platform/testing/index.ts";
-import { prepareSafDownloadTarget } from "../../../player_kit/settings/download_directory.ts";
+import { prepareSafDownloadTarget, readableStoragePath } from "../../../player_kit/settings/download_directory.ts";
 import { setLogSink } from "../../../shared/log.ts";
 import { ExplainedError } from "../../../ui_kit/index.ts";
 import { NativeTorrentEngine } from "../native_torrent_engine.ts";
@@ -103,6 +103,7 @@ async function start(): Promise<void> {
     loadSettings: async () => ({ torrentDownloads: settings, downloadDirectory: null }),
     isTorrentUri: (text) => text.startsWith("magnet:") || text.endsWith(".torrent"),
     freeDiskSpace: async () => freeBytes,
+    readableStoragePath,
     forgetMediaMemory: async (ids) => void forgotten.push(...ids),
     showTorrentDownloads() {},
     publicDownloadDirectory: async () => downloads,
@@ -354,10 +355,36 @@ test("a folder that the user granted takes the files, also of a torrent that lie
   // As downloads from before there was a mark
   await rm(join(granted, storageKey, ".tarvix_download"));
   expect(await size()).toBe(0);
-  await manager.clearTorrentTasks();
+  await manager.clearTorrentTasks(downloadDirectory);
   expect(manager.tasks.peek()).toMatchObject([{ id, state: "completed" }]);
   await manager.removeTorrentTask(id, { deleteFiles: true });
   expect(await readdir(granted)).toEqual([]);
+});
+
+test("clearing a folder forgets the torrents in it, by whichever name it is called, and none that has files elsewhere", async () => {
+  const granted = join(await realpath(ownFolder), "Films");
+  await mkdir(granted);
+  const directory = await device.platform
+    .channel(channelNames.folders)
+    .invoke("grant", { path: granted, use: "downloads" });
+  await writeFile(join(folder, "seed/other.mp4"), film.subarray(0, 50_000));
+  const { magnet } = await seeder.offer(join(folder, "seed/other.mp4"), folder);
+  const usual = await manager.addTorrentTask({ source: magnet });
+  await reached(usual.id, completed);
+  await seeder.limitSpeed(1_000_000);
+  const { id } = await manager.addTorrentTask({ source: films.magnet, downloadDirectory: directory });
+  const source = `magnet:?xt=urn:btih:${"a".repeat(40)}`;
+  const metadata = { name: "", totalSize: 0, files: [] };
+  await manager.addTorrentTask({ source, metadata, startNow: false, downloadDirectory: directory });
+  await reached(id, ({ downloadedBytes }) => downloadedBytes > 0);
+
+  await manager.clearTorrentTasks(usual.downloadDirectory);
+  expect(manager.tasks.peek()).toMatchObject([{ id, state: "paused" }]);
+  await seeder.limitSpeed(-1);
+  await manager.resumeTorrentTask(id);
+  await reached(id, completed);
+  await manager.clearTorrentTasks(granted);
+  expect(manager.tasks.peek()).toEqual([]);
 });
 
 test("an unplugged drive costs no task, and a folder that was moved is followed", async () => {
@@ -373,7 +400,7 @@ test("an unplugged drive costs no task, and a folder that was moved is followed"
   await rename(granted, `${granted}-unplugged`);
   expect(await manager.validateCompletedTorrentFile(id, index)).toBeNull();
   await expect(manager.removeTorrentTask(id, { deleteFiles: true })).rejects.toBeInstanceOf(ExplainedError);
-  await manager.clearTorrentTasks();
+  await manager.clearTorrentTasks(downloadDirectory);
   expect(manager.tasks.peek()).toMatchObject([{ id, state: "completed" }]);
   expect(await device.platform.files.status(source)).not.toBeNull();
 

@@ -82,8 +82,7 @@ export class TorrentDownloadManager implements TorrentDownloads {
   /** Answers the task as it is after its folder was moved to the present download folder. */
   async #follow(task: TorrentDownloadTask): Promise<TorrentDownloadTask> {
     const from = placeOf(task);
-    const isNew = task.downloadedBytes === 0 && task.completedFileIndexes.size === 0;
-    const to = await presentPlace(from, { presentDirectory: () => this.#presentDirectory(), isNew });
+    const to = await presentPlace(from, { presentDirectory: () => this.#presentDirectory(), isNew: isNew(task) });
     if (to === from) return task;
     const { downloadPaths } = this.#list.find(task.id) ?? task;
     this.#list.change(task.id, {
@@ -236,17 +235,21 @@ export class TorrentDownloadManager implements TorrentDownloads {
   }
 
   /**
-   * Ends when nothing is written any more. The files stay, and tasks whose files would then be nobody's: finished ones
-   * on an unplugged drive, and those whose folder isn't going to be cleared.
+   * Before the downloads in `directory` are cleared: ends when nothing is written any more. The files stay, and tasks
+   * whose files would then be nobody's: those with something in another folder, finished ones on an unplugged drive, and
+   * those whose own folder is spared.
    */
-  async clearTorrentTasks(): Promise<void> {
+  async clearTorrentTasks(directory: string): Promise<void> {
     await this.restoreTorrentTasks();
     await this.pauseAllTorrentTasks();
+    const { readableStoragePath } = this.#surroundings;
+    const cleared = await readableStoragePath(directory);
     const kept = new Set<string>();
     for (const task of this.tasks.peek()) {
       const place = placeOf(task);
+      const isElsewhere = !isNew(task) && (await readableStoragePath(place.directory)) !== cleared;
       const isUnplugged = task.state === "completed" && (await stateOfPlace(place)) === "unreachable";
-      if (isUnplugged || (await isSparedByClearing(place))) kept.add(task.id);
+      if (isElsewhere || isUnplugged || (await isSparedByClearing(place))) kept.add(task.id);
     }
     const runs = [...this.#runs.values()];
     for (const id of this.#runs.keys()) this.#stop(id);
@@ -390,6 +393,11 @@ export class TorrentDownloadManager implements TorrentDownloads {
         : `Torrent file completion reconciled: task=${task.id}, file=${index} (${completedFileIndexes.size}/${files.length})`,
     );
   }
+}
+
+/** Whether nothing of it was saved yet. */
+function isNew({ downloadedBytes, completedFileIndexes }: TorrentDownloadTask): boolean {
+  return downloadedBytes === 0 && completedFileIndexes.size === 0;
 }
 
 function placeOf({ downloadDirectory: directory, storageKey: folderName }: TorrentDownloadTask): DownloadPlace {

@@ -36,7 +36,7 @@ export interface TorrentDownloads {
   resumeTorrentTask(id: string): Promise<void>;
   cancelTorrentTask(id: string): Promise<void>;
   removeTorrentTask(id: string, options: { deleteFiles: boolean }): Promise<void>;
-  clearTorrentTasks(): Promise<void>;
+  clearTorrentTasks(directory: string): Promise<void>;
   /**
    * Where a finished file lies now: a path, or the address of a document. Null when it isn't finished; one that is gone
    * is to be downloaded again.
