@@ -153,7 +153,7 @@ export class DownloadRun {
       {
         state: "downloading",
         status: startText({ isComplete, existed: folder.existed, isSizeKnown: plan.expectedBytes >= 1 }),
-        downloadedBytes: plan.reuseExistingArtifacts ? Math.min(plan.previousDownloadedBytes, total) : 0,
+        downloadedBytes: plan.reuseExistingArtifacts ? Math.min(plan.previousDownloadedBytes, total || Infinity) : 0,
         totalBytes: total,
       },
       true,

@@ -315,6 +315,27 @@ test("a failure names its reason and leaves no film; trying again asks the serve
   expect(service.asked).toContain("GET /film.m3u8");
 });
 
+test.each([
+  ["a film", { "content-length": 10_000_000 }],
+  ["a film of unknown length", {}],
+])("%s that can't go on still tells what there is of it", async (_, length) => {
+  service.pages.set("/film.mp4", ({ method }, response) => {
+    response.writeHead(200, { ...length, etag: '"1"' });
+    if (method === "HEAD") response.end();
+    else response.write(Buffer.alloc(500_000, piece));
+  });
+  const { id } = await add("/film.mp4");
+  await vi.waitFor(() => expect(current().downloadedBytes).toBe(500_000));
+  await manager.pauseDownload(id);
+  service.pages.delete("/film.mp4");
+  const shown = new Set<number>();
+  const stop = manager.records.subscribe(([record]) => void shown.add(record!.downloadedBytes));
+  await manager.resumeDownload(id);
+  await reached("failed");
+  stop();
+  expect([...shown]).toEqual([500_000]);
+});
+
 test("a download whose address ran out goes on when the film is chosen again", async () => {
   const list = service.pages.get("/film.m3u8") as string;
   let pass = "1";

@@ -9,20 +9,25 @@ const frequent = new Set(["sizing", "progress", "muxing"]);
 /** Turns what the native core reports about one transfer into changes of its record. */
 export class NativeProgress {
   #appliedAt = Number.NEGATIVE_INFINITY;
-  #sample = { bytes: 0, at: performance.now() };
+  /** Null until the core has looked what there is: its figures say nothing before, and the record's still hold. */
+  #sample: { readonly bytes: number; readonly at: number } | null = null;
 
   /** Null for a report that comes too soon after the last one. */
   changeFor(report: NativeMediaDownloadProgress, record: MediaDownloadRecord): RecordChange | null {
     const now = performance.now();
     if (frequent.has(report.status) && now - this.#appliedAt < shortestPauseMs) return null;
     this.#appliedAt = now;
-    const speedBytes = this.#speed(report.downloadedBytes, now) ?? record.speedBytes;
-
     const { downloadedBytes, totalBytes, completedResources, totalResources, waitsFor } = report;
+    const state = stateFor(report.status);
+    const status = statusText(report) ?? record.status;
+    if (!this.#sample && report.status !== "sized") {
+      return { state, status, waitsFor, processingProgress: null, speedBytes: 0 };
+    }
+    const speedBytes = this.#speed(downloadedBytes, now) ?? record.speedBytes;
     const isMerging = report.status === "muxing" || report.status === "mux_waiting";
     return {
-      state: stateFor(report.status),
-      status: statusText(report) ?? record.status,
+      state,
+      status,
       waitsFor,
       ...(isMerging ? {} : { downloadedBytes }),
       ...(!isMerging && totalBytes >= 1 ? { totalBytes } : {}),
@@ -33,10 +38,10 @@ export class NativeProgress {
   }
 
   #speed(bytes: number, now: number): number | null {
-    const seconds = (now - this.#sample.at) / 1000;
-    const speed = seconds <= 0 ? null : Math.max(0, Math.round((bytes - this.#sample.bytes) / seconds));
+    const before = this.#sample;
     this.#sample = { bytes, at: now };
-    return speed;
+    if (!before || now <= before.at) return null;
+    return Math.max(0, Math.round(((bytes - before.bytes) * 1000) / (now - before.at)));
   }
 }
 

@@ -31,20 +31,30 @@ const report = (status: string, given: Partial<NativeMediaDownloadProgress> = {}
   ...given,
 });
 
-test("reports become changes: frequent ones are thinned out, and a merge leaves the bytes alone", () => {
+test("reports become changes: frequent ones are thinned out, and only what was counted changes the bytes", () => {
   const progress = new NativeProgress();
   const before = record({ status: "Antes", totalBytes: 9, totalResources: 3 });
+  expect(progress.changeFor(report("sizing", { totalBytes: 8, totalResources: 3 }), before)).toEqual({
+    state: "analyzing",
+    status: "Calculando el tamaño real...",
+    waitsFor: null,
+    processingProgress: null,
+    speedBytes: 0,
+  });
   vi.advanceTimersByTime(1000);
-  expect(progress.changeFor(report("progress", { downloadedBytes: 500 }), before)).toEqual({
+  const sized = progress.changeFor(report("sized", { downloadedBytes: 9000 }), before);
+  expect(sized).toMatchObject({ downloadedBytes: 9000, speedBytes: 0 });
+  vi.advanceTimersByTime(1000);
+  expect(progress.changeFor(report("progress", { downloadedBytes: 9500 }), before)).toEqual({
     state: "downloading",
     status: "Descargando recursos...",
     waitsFor: null,
-    downloadedBytes: 500,
+    downloadedBytes: 9500,
     processingProgress: null,
     speedBytes: 500,
   });
   vi.advanceTimersByTime(100);
-  expect(progress.changeFor(report("progress", { downloadedBytes: 600 }), before)).toBeNull();
+  expect(progress.changeFor(report("progress", { downloadedBytes: 9600 }), before)).toBeNull();
   expect(progress.changeFor(report("retrying", { downloadedBytes: 100 }), before)).toMatchObject({
     status: "Antes",
     speedBytes: 0,
