@@ -86,6 +86,14 @@ export function fileNameOfPath(name: string): string {
   return name.split(/[\\/]/).at(-1)!;
 }
 
+/** The folders of each file, but for those that hold them all; empty for a file right in the last of these. */
+export function foldersApart(files: readonly Pick<TarvixTorrentFile, "name">[]): string[] {
+  const paths = files.map(({ name }) => name.split(/[\\/]/).slice(0, -1));
+  const [first = []] = paths;
+  const parting = first.findIndex((folder, depth) => paths.some((path) => path[depth] !== folder));
+  return paths.map((path) => path.slice(parting < 0 ? first.length : parting).join("/"));
+}
+
 export interface TarvixTorrentMetadata {
   readonly name: string;
   readonly totalSize: number;
