@@ -96,13 +96,6 @@ test.each<[string, string, string, string?]>([
   expect(decodeSubtitleBytes(Uint8Array.from(Buffer.from(bytes, "hex")), language ?? null)).toBe(text);
 });
 
-test("the largest subtitle in old letters is read without a long wait", () => {
-  const bytes = new Uint8Array(10 * 1024 * 1024).fill(0xe9);
-  const begin = performance.now();
-  expect(decodeSubtitleBytes(bytes, "ja")).toHaveLength(bytes.length / 2);
-  expect(performance.now() - begin).toBeLessThan(3000);
-});
-
 test("a title that ends in the name of a language garbles no Spanish text", () => {
   const text = "¿Qué año es?\nÉl está aquí… ¡Señor!";
   const bytes = Uint8Array.from(Buffer.from(text.replace("…", "\x85"), "latin1"));

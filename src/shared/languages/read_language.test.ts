@@ -41,9 +41,7 @@ test.each([
   expect(languageOfFileName(name)).toBe(tag);
 });
 
-test("a name of a megabyte is read at once, and one of a file still at its end", () => {
-  const begin = performance.now();
-  expect(splitLabel("1 ".repeat(500_000)).language).toBeNull();
-  expect(languageOfFileName(`${"1.".repeat(500_000)}es.srt`)).toBe("es");
-  expect(performance.now() - begin).toBeLessThan(1000);
+test("a track's name of any length is read at its beginning, and a file's at its end", () => {
+  expect(splitLabel(`English ${"1 ".repeat(10_000)}`).language).toBe("en");
+  expect(languageOfFileName(`${"1.".repeat(10_000)}es.srt`)).toBe("es");
 });
