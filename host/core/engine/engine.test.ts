@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdtemp, readdir, readFile, rm, utimes, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -237,18 +237,35 @@ test("only a script that was signed is kept and served, without a network too", 
   expect(await open().page.boot(folder)).toMatchObject({ ok: false, reason: "network" });
 });
 
-test("a rejected script gives way to the one before it, and is the last resort", async () => {
+test("a rejected script gives way to a good one, has another chance after an hour, and is the last resort", async () => {
   const { page } = open();
-  const reject = (scriptId: bigint) =>
+  const offer = async (scriptId: bigint) => {
+    service.offer({ id: String(scriptId), code: script("") });
+    expect(await page.boot(folder)).toMatchObject({ scriptId });
+  };
+  const reject = async (scriptId: bigint, next: bigint) => {
     page.send("RejectScriptReq", { channel: "stable", storageDir: folder, scriptId });
-  for (const id of ["1", "2"]) {
-    service.offer({ id, code: script(id) });
-    expect(await page.boot(folder)).toMatchObject({ scriptId: BigInt(id) });
+    expect(await page.boot(folder)).toMatchObject({ ok: true, scriptId: next });
+  };
+  const setRejectedAt = async (hoursAgo: number) => {
+    const time = new Date(Date.now() - hoursAgo * 3_600_000);
+    await utimes(join(folder, "engine_scripts", "stable", "rejected.json"), time, time);
+  };
+  await offer(1n);
+  for (const broken of [2n, 3n, 4n]) {
+    await offer(broken);
+    await reject(broken, 1n);
+    await setRejectedAt(1.1);
   }
-  reject(2n);
-  expect(await page.boot(folder)).toMatchObject({ ok: true, scriptId: 1n });
-  reject(1n);
-  expect(await page.boot(folder)).toMatchObject({ ok: true, scriptId: 2n });
+  // As when the clock has been set back
+  await setRejectedAt(-2);
+  await offer(4n);
+  await offer(5n);
+  await reject(5n, 4n);
+  await reject(4n, 1n);
+  await reject(1n, 5n);
+  await offer(6n);
+  await reject(6n, 5n);
 });
 
 test("a script for other versions of the application is not served", async () => {

@@ -22,8 +22,8 @@ const documentLimit = { ms: 5000, maxBytes: 256 * 1024 };
 const scriptLimit = { ms: 40_000, maxBytes: 16 * 1024 * 1024 };
 
 /**
- * The script that is offered now, or else the newest kept one. A rejected script is the last resort: one that starts
- * only sometimes is better than none.
+ * The script that is offered now, or else the newest kept one. Rejected scripts are the last resort, the one rejected
+ * longest ago first: one that starts only sometimes is better than none.
  */
 export async function bootScript(kept: KeptScripts, options: BootOptions): Promise<EngineScript> {
   const scripts = await kept.read();
@@ -50,8 +50,9 @@ export async function bootScript(kept: KeptScripts, options: BootOptions): Promi
     });
     return script;
   } catch (error) {
-    const usable = scripts.filter(fits);
-    const other = usable.find((script) => !isRejected(script)) ?? usable[0];
+    const order = [...rejected];
+    const placeOf = ({ offer }: EngineScript) => order.indexOf(String(offer.id));
+    const [other] = scripts.filter(fits).sort((a, b) => placeOf(a) - placeOf(b));
     const reason = errorText(error) + (asked && ` (${shownAddress(asked)})`);
     if (!other) throw Object.assign(error as Error, { message: reason });
     options.log(`The kept engine script ${other.offer.name} is used: ${reason}`);

@@ -7,6 +7,8 @@ import { type EngineScript, readOffer, readScript } from "./signed_script.ts";
 /** Older scripts that stay beside the newest, for when that one turns out not to start. */
 const spares = 2;
 const rejectedFile = "rejected.json";
+/** A script may have failed only because its site was away. */
+const rejectedForMs = 60 * 60_000;
 
 /** The engine scripts of one channel on disk, each in one file with the signed document that vouches for it. */
 export class KeptScripts {
@@ -40,33 +42,44 @@ export class KeptScripts {
     await mkdir(this.#folder, { recursive: true });
     const name = fileNameOf(offer.id);
     await replaceFile(join(this.#folder, name), JSON.stringify({ document, code }));
-    const rejected = await this.rejected();
+    const rejected = [...(await this.#everRejected())].map((id) => fileNameOf(id));
     const others = (await this.#names()).filter((other) => other !== name);
-    const good = others.filter((other) => !rejected.has(other.replace(/\D/g, "")));
-    for (const other of others) {
-      if (!good.slice(0, spares).includes(other)) await rm(join(this.#folder, other), { force: true });
-    }
+    others.sort((a, b) => rejected.indexOf(a) - rejected.indexOf(b));
+    for (const other of others.slice(spares)) await rm(join(this.#folder, other), { force: true });
   }
 
-  /** The script is offered again: it counts as the newest. */
+  /** The script is offered again: it counts as the newest, and has another chance. */
   async renew(id: bigint): Promise<void> {
     const now = new Date();
     await utimes(join(this.#folder, fileNameOf(id)), now, now);
+    const rejected = await this.#everRejected();
+    if (rejected.delete(String(id))) await this.#storeRejected(rejected);
   }
 
-  /** Ids as decimal text. */
+  /** Those not to be tried now: ids as decimal text, the one rejected last at the end. */
   async rejected(): Promise<Set<string>> {
+    const { mtimeMs } = await stat(join(this.#folder, rejectedFile)).catch(() => ({ mtimeMs: 0 }));
+    // A clock that was set back must not make it longer
+    return Math.abs(Date.now() - mtimeMs) < rejectedForMs ? this.#everRejected() : new Set();
+  }
+
+  async reject(id: bigint): Promise<void> {
+    const rejected = await this.#everRejected();
+    rejected.delete(String(id));
+    await this.#storeRejected(rejected.add(String(id)));
+  }
+
+  async #storeRejected(ids: ReadonlySet<string>): Promise<void> {
+    await mkdir(this.#folder, { recursive: true });
+    await replaceFile(join(this.#folder, rejectedFile), JSON.stringify([...ids]));
+  }
+
+  async #everRejected(): Promise<Set<string>> {
     try {
       return new Set(JSON.parse(await readFile(join(this.#folder, rejectedFile), "utf8")));
     } catch {
       return new Set();
     }
-  }
-
-  async reject(id: bigint): Promise<void> {
-    const ids = (await this.rejected()).add(String(id));
-    await mkdir(this.#folder, { recursive: true });
-    await replaceFile(join(this.#folder, rejectedFile), JSON.stringify([...ids]));
   }
 
   async #names(): Promise<string[]> {
@@ -78,6 +91,6 @@ export class KeptScripts {
   }
 }
 
-function fileNameOf(id: bigint): string {
+function fileNameOf(id: bigint | string): string {
   return `script_${id}.json`;
 }
