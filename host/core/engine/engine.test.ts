@@ -284,7 +284,7 @@ test("whoever writes a script finds each fault with its line in the terminal, an
   await expect(page.evaluate("throw 'no list'")).rejects.toThrow("no list");
   const url = "http://user:secret@127.0.0.1:1/a?token=secret";
   await expect(page.call("fetch", { url })).rejects.toThrow();
-  await page.evaluate("console.log('asked', 'https://site.example/a?token=secret')");
+  await page.evaluate("console.log('asked', 'https://site.example/a#token=secret')");
   service.offer({ id: "2", code: "const a = 1;\nconst = 2;" });
   await page.boot(folder);
   await page.start(true);

@@ -1,6 +1,6 @@
-/** Without query and password, which only the site and the viewer should know. */
+/** Without query, fragment and password, which only the site and the viewer should know. */
 export function shownAddress(address: string): string {
-  return address.replace(/\?.*/s, "").replace(/^(https?:\/\/)[^/]*@/i, "$1");
+  return address.replace(/[?#].*/s, "").replace(/^(https?:\/\/)[^/]*@/i, "$1");
 }
 
 /** The text with each of its addresses as it may be shown. */
