@@ -1,5 +1,5 @@
 import "./browser_platform/older_browsers/missing_functions.ts";
-import { render } from "preact";
+import { type ComponentChild, render } from "preact";
 import { StartupFailureScreen } from "./app/diagnostics/startup_failure_screen.tsx";
 import { AppRoot } from "./app/root/app_root.tsx";
 import { ConnectionEndScreen } from "./app/root/connection_end_screen.tsx";
@@ -32,6 +32,10 @@ async function start(root: HTMLElement): Promise<void> {
     endPlayer();
     render(<ConnectionEndScreen end={end} />, root);
   });
+  // A start goes on for a while after its connection, whose end has a screen of its own
+  const show = (view: ComponentChild) => {
+    if (!connection.peer.closed) render(view, root);
+  };
   tellOfSilence(connection.isSilent);
   await runGuardedStartup({
     layOut(isTv) {
@@ -44,10 +48,10 @@ async function start(root: HTMLElement): Promise<void> {
     async showRoot() {
       const navigator = put("navigator", new Navigator(platform.history));
       void navigator.toNamed("/");
-      render(<AppRoot />, root);
+      show(<AppRoot />);
       await new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)));
     },
-    showFailure: (error) => render(<StartupFailureScreen error={error} />, root),
+    showFailure: (error) => show(<StartupFailureScreen error={error} />),
   });
 }
 

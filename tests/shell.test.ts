@@ -36,7 +36,7 @@ test("look, language and place outlive reloads and restarts; addresses lead to t
   await link.locator(".site-selector-chip").waitFor();
 });
 
-test("a start that was cut off is reported by the next one", async () => {
+test("a start that another window cuts off says so, and is reported by the next one", async () => {
   const app = await startApp();
   await app.page.locator(".main-scaffold").waitFor();
   const cutOff = await app.page.context().newPage();
@@ -44,18 +44,19 @@ test("a start that was cut off is reported by the next one", async () => {
   await cutOff.routeWebSocket(/\/link\?/, (page) => {
     const host = page.connectToServer();
     page.onMessage((message) => {
-      if (String(message).includes("GetDynamicRequest")) reached.resolve();
+      if (String(message).includes("isTelevision")) reached.resolve();
       else host.send(message);
     });
   });
   await cutOff.goto(app.host.origin);
   await reached.promise;
-  await cutOff.close();
   await app.reopenPage();
   const log = join(app.dataDir, "support", "diagnostics", "startup.log");
   await expect
     .poll(() => readFile(log, "utf8"))
-    .toMatch(/PREVIOUS_STARTUP_INCOMPLETE\] session=\S+ milestone=globals_initialize_begin/);
+    .toMatch(/PREVIOUS_STARTUP_INCOMPLETE\] session=\S+ milestone=native_core_started/);
+  await app.page.locator(".main-scaffold").waitFor();
+  expect(await cutOff.getByRole("button").allTextContents()).toEqual(["Continuar aquí"]);
 });
 
 test("a store that can't be opened stops the start, stays as it is, and the remote control closes the screen", async () => {
