@@ -54,13 +54,16 @@ test.each([
   expect([decision.kind, decision.apk?.url]).toEqual([kind, url]);
 });
 
-test("an update from the store leads there; one that was put off isn't offered again until a newer one comes", async () => {
-  const store = (latestVersionCode: number) =>
-    decideAppUpdate(knowing(100, null, true), { minVersionCode: 1, latestVersionCode }, "https://store.example/app");
+test("an update from the store leads there; one that was put off comes again only when it is needed, or with a newer one", async () => {
+  const store = (latestVersionCode: number, isUsable = true) => {
+    const entry = { minVersionCode: 1, latestVersionCode };
+    return decideAppUpdate(knowing(100, null, true), entry, "https://store.example/app", isUsable);
+  };
   const decision = await store(120);
   expect(decision).toMatchObject({ kind: "optional", versionCode: 120, apk: null, url: "https://store.example/app" });
   await dismissUpdate(decision);
   expect((await store(120)).kind).toBe("none");
+  expect((await store(120, false)).kind).toBe("forced");
   expect((await store(121)).kind).toBe("optional");
 });
 

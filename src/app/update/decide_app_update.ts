@@ -8,18 +8,24 @@ import type { AppUpdateDeviceInfo } from "./device_info.ts";
 /** The newest optional update that the user put off. */
 const dismissedKey = "appUpdateDismissedVersionCode";
 
-/** `storeEntry` says what is newest for those who have the application from the store at `storeAddress`. */
+/**
+ * `storeEntry` says what is newest for those who have the application from the store at `storeAddress`. `isUsable`: this
+ * version can go on without an update.
+ */
 export async function decideAppUpdate(
   updater: Pick<AppUpdater, "readDeviceInfo" | "fetchSignedEntry">,
   storeEntry: JsonObject,
   storeAddress: string,
+  isUsable = true,
 ): Promise<AppUpdateDecision> {
   const device = await updater.readDeviceInfo();
   const entry = device.isStoreInstall
     ? { ...storeEntry, url: storeAddress }
     : latestFromSigned(await updater.fetchSignedEntry(device.channel));
   const decision = entry && device.versionCode > 0 ? decisionFor(device, entry) : noAppUpdate;
-  return decision.kind === "optional" && (await dismissedVersion()) === decision.versionCode ? noAppUpdate : decision;
+  if (decision.kind !== "optional") return decision;
+  if (!isUsable) return { ...decision, kind: "forced" };
+  return (await dismissedVersion()) === decision.versionCode ? noAppUpdate : decision;
 }
 
 export async function dismissUpdate({ versionCode }: AppUpdateDecision): Promise<void> {

@@ -9,13 +9,14 @@ export function updateCheck(): Pick<StartupSurroundings, "decideAppUpdate" | "sh
   const updater = new AppUpdater();
   const device = updater.readDeviceInfo();
   return {
-    decideAppUpdate({ config, remoteConfig }) {
-      const storeEntry = jsonMapOrEmpty(jsonMapOrEmpty(config?.updates).play);
+    decideAppUpdate(configuration) {
+      const storeEntry = jsonMapOrEmpty(jsonMapOrEmpty(configuration?.config?.updates).play);
       const known = {
         readDeviceInfo: () => device,
         fetchSignedEntry: (channel: string) => updater.fetchSignedEntry(channel),
       };
-      return decideAppUpdate(known, storeEntry, remoteConfig.urlPlayStore);
+      const storeAddress = configuration?.remoteConfig.urlPlayStore ?? "";
+      return decideAppUpdate(known, storeEntry, storeAddress, configuration !== null);
     },
     async showAppUpdate(decision, onPostpone) {
       const { AppUpdatePage } = await import("./app_update_page.tsx");

@@ -37,7 +37,8 @@ interface StartedEngine {
 export interface StartupSurroundings {
   /** The route that ends the start. */
   openStartRoute(route: string): void;
-  decideAppUpdate(configuration: EngineBundleConfig): Promise<AppUpdateDecision>;
+  /** Null: no engine script runs in this version. */
+  decideAppUpdate(configuration: EngineBundleConfig | null): Promise<AppUpdateDecision>;
   /** Shows the update in place of every page; `onPostpone` goes on without it and is null for one that is forced. */
   showAppUpdate(decision: AppUpdateDecision, onPostpone: (() => void) | null): void;
 }
@@ -64,6 +65,7 @@ export class ContentEngineStartup {
   async runStartup(): Promise<void> {
     updateLoadingStatus({ progress: 5, text: "", retry: false });
     const engine = await this.#startEngine();
+    if (!engine) return;
     updateLoadingStatus({ progress: 85 });
     const [endsHere] = await Promise.all([this.runUpdateCheckStep(engine.configuration), this.#publish(engine)]);
     this.#followLanguage();
@@ -78,7 +80,7 @@ export class ContentEngineStartup {
   }
 
   /** Answers whether the start ends here, at an update that can't be put off. */
-  async runUpdateCheckStep(configuration: EngineBundleConfig): Promise<boolean> {
+  async runUpdateCheckStep(configuration: EngineBundleConfig | null): Promise<boolean> {
     try {
       this.#updateDecision = await this.#application.decideAppUpdate(configuration);
     } catch (error) {
@@ -121,14 +123,18 @@ export class ContentEngineStartup {
     return true;
   }
 
-  async #startEngine(): Promise<StartedEngine> {
+  /** Null when the start ends at an update, as no script runs in this version. */
+  async #startEngine(): Promise<StartedEngine | null> {
     const failedStarts = new Map<bigint, number>();
     let networkWaits = 0;
     for (let failed = 0; failed < maxFailedStarts; ) {
       const boot = await this.#bootScript();
       if (!boot.ok) {
         log(`No engine script: ${boot.reason} (${boot.detail})`);
-        if (boot.reason === "contract") throw new Error("No engine script supports this version.");
+        if (boot.reason === "contract") {
+          if (await this.runUpdateCheckStep(null)) return null;
+          throw new Error("No engine script supports this version.");
+        }
         if (++networkWaits > maxNetworkWaits) throw new Error("The engine script can't be reached.");
         await this.#waitForRetry();
         continue;
