@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { startApp } from "./harness.ts";
+import { inFront, startApp } from "./harness.ts";
 import { expectFocus, focusedKey, press, pressUntil } from "./remote_control.ts";
 
 const questionText = "¿Salir de la aplicación?";
@@ -11,6 +11,13 @@ test("the first run shows the tour; the navigation follows width and scrolling; 
   const bar = page.locator(".main-navigation-bar");
   const rail = page.locator(".main-navigation-rail");
   const tour = page.getByRole("dialog", { name: "Cambiar de sitio" });
+  await tour.waitFor();
+  // As when it was tapped just before
+  await page.getByRole("button", { name: "Vértice" }).first().dispatchEvent("click");
+  await tour.waitFor({ state: "detached" });
+  await inFront(page).locator(".details-primary-action").waitFor();
+  await page.goBack();
+  await page.reload();
   await tour.getByRole("button", { name: "Omitir" }).click();
 
   // The home page changes its height when it is left; that is no scrolling.

@@ -76,6 +76,14 @@ test("back leads to the home page, then asks, then takes the question back; othe
   expect(layout.handleBack()).toBe(true);
 });
 
+test("the first run's tour leaves a user alone who has opened another page", async () => {
+  const layout = openLayout();
+  layout.goToTab(2);
+  void find("navigator").push(() => null);
+  await layout.startTourIfDue();
+  expect(find("appStateController").shellTabIndex.value).toBe(2);
+});
+
 test("an engine reload brings the new sites; a failed one changes nothing; two at once are one", async () => {
   const answers = [Promise.resolve(false), Promise.reject(new Error("offline")), Promise.resolve(true)];
   const reloadEngineOnce = vi.fn(() => answers.shift()!);

@@ -130,16 +130,16 @@ export class MainLayoutController {
     return false;
   }
 
-  /** On a first run. A user who is already busy with a dialog sees it at the next start. */
+  /** On a first run. A user who is already busy with a dialog or another page sees it at the next start. */
   async startTourIfDue(): Promise<void> {
     const box = findOrNull("persistentBox");
     if (this.#appState.isTv || !box) return;
     const seen = await box.get("assistantTourSeen");
     if (seen === true || seen === "true") return;
     await new Promise((waited) => setTimeout(waited, tourDelayMs));
-    if (this.#isDisposed || overlays.isAnyOpen.value) return;
     const { startGuidedTour } = await import("../tour/guided_tour.tsx");
-    startGuidedTour();
+    const isInFront = find("navigator").pages.value.at(-1)?.name === mainLayoutRoute;
+    if (!this.#isDisposed && isInFront && !overlays.isAnyOpen.value) startGuidedTour();
   }
 
   dispose(): void {

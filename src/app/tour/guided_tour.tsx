@@ -4,11 +4,12 @@ import { helpTopics } from "./help_topics.ts";
 import { TourOverlay, type TourStep } from "./tour_overlay.tsx";
 import { tourControl, tourTargets } from "./tour_targets.ts";
 
-let overlay: HTMLElement | null = null;
+/** Takes the tour away; null while none shows. */
+let removeTour: (() => void) | null = null;
 
 /** Shows the main controls one after the other. Does nothing while a tour shows. */
 export function startGuidedTour(): void {
-  if (overlay) return;
+  if (removeTour) return;
   const layout = findOrNull("mainLayoutController");
   if (layout) {
     layout.barHidden.value = false;
@@ -19,10 +20,8 @@ export function startGuidedTour(): void {
 
 /** It isn't shown by itself again. */
 function finishGuidedTour(): void {
-  if (!overlay) return;
-  render(null, overlay);
-  overlay.remove();
-  overlay = null;
+  if (!removeTour) return;
+  removeTour();
   void find("persistentBox").set("assistantTourSeen", true);
 }
 
@@ -31,7 +30,19 @@ function showOverlay(): void {
     const topic = helpTopics.find(({ tourTarget }) => tourTarget === target);
     return topic && tourControl(target) ? [{ topic, target }] : [];
   });
-  if (overlay || steps.length === 0) return;
-  overlay = document.body.appendChild(document.createElement("div"));
+  if (removeTour || steps.length === 0) return;
+  const overlay = document.body.appendChild(document.createElement("div"));
   render(<TourOverlay steps={steps} onEnd={finishGuidedTour} />, overlay);
+  const { pages } = find("navigator");
+  const page = pages.peek().at(-1);
+  const stopWatching = pages.subscribe((opened) => {
+    // A page that was already on its way covers the controls
+    if (opened.at(-1) !== page) removeTour?.();
+  });
+  removeTour = () => {
+    stopWatching();
+    render(null, overlay);
+    overlay.remove();
+    removeTour = null;
+  };
 }
