@@ -360,6 +360,38 @@ test("a stream plays on while its origin fails for a while", async () => {
   expectRefusals();
 });
 
+test("a live stream that is interrupted once more, soon after it came back, comes back again", async () => {
+  let isFailing = false;
+  const origin = createHttpServer(async ({ url }, response) => {
+    const answer = isFailing ? new Response(null, { status: 503 }) : await fetch(sample + url!);
+    response.writeHead(answer.status).end(Buffer.from(await answer.arrayBuffer()));
+  }).listen(0, "127.0.0.1");
+  await once(origin, "listening");
+  const { port } = origin.address() as AddressInfo;
+  expect(await watch(`http://127.0.0.1:${port}/media/live/master.m3u8`)).toMatchObject(moving);
+  for (const interruption of ["first", "second"]) {
+    isFailing = true;
+    await page.evaluate(async () => {
+      // What is buffered is soon over
+      playing.video.playbackRate = 8;
+      while (playing.video.readyState > HTMLMediaElement.HAVE_NOTHING) await playing.perceive(0.1);
+    });
+    isFailing = false;
+    const fill = () => page.evaluate(() => playing.video.readyState);
+    await expect.poll(fill, { message: interruption }).toBeGreaterThan(2);
+    expect(await page.evaluate(() => playing.perceive(2))).toMatchObject(moving);
+    // Half a minute later
+    await page.evaluate(() => {
+      const { now } = Performance.prototype;
+      performance.now = () => now.call(performance) + 30_000;
+    });
+  }
+  await page.evaluate(() => void Reflect.deleteProperty(performance, "now"));
+  await end();
+  origin.close();
+  expectRefusals();
+});
+
 test.each([
   ["played as it is", "libx264"],
   ["converted", "libx265"],

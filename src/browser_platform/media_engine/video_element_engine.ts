@@ -346,7 +346,9 @@ class VideoElementEngine implements MediaEngine {
     this.#picture.hold();
     const isRenewed = this.#source !== source;
     if (canChange || isOutdated || isRenewed) return this.#reopen();
-    const isCounted = !isRefused && !isGone && this.#shouldPlay;
+    // A live stream that has stopped is only silent. Where requests fail, its origin may just be starting again
+    const standsStill = !this.#isLive || explained.failure === "timeout";
+    const isCounted = !isRefused && !isGone && this.#shouldPlay && standsStill;
     // The time of a live stream begins anew whenever it is opened
     if (isCounted && this.#breakingPlace.isFinal(this.#isLive ? 0 : this.positionMs)) return this.#break(explained);
     if (!isRefused) return this.#outlastOutage(medium, explained);
@@ -467,7 +469,9 @@ class VideoElementEngine implements MediaEngine {
   }
 }
 
-/** Since the element was filled. */
+/** Since the element was filled. A live stream plays at 0 for a moment before it goes to the present. */
 function secondsPlayed({ played }: HTMLVideoElement): number {
-  return played.length === 0 ? 0 : played.end(played.length - 1) - played.start(0);
+  let seconds = 0;
+  for (let part = 0; part < played.length; part++) seconds += played.end(part) - played.start(part);
+  return seconds;
 }
