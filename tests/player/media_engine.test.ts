@@ -360,6 +360,54 @@ test("a stream plays on while its origin fails for a while", async () => {
   expectRefusals();
 });
 
+test("a stream follows the line again once the sound in the picture's own parts was chosen again", async () => {
+  const folder = join(app.dataDir, "sounds");
+  const format = { hls_time: 4, hls_playlist_type: "vod" };
+  const sound = `#EXT-X-MEDIA:TYPE=AUDIO,GROUP-ID="sound"`;
+  const list = [
+    "#EXTM3U",
+    `${sound},NAME="Español",LANGUAGE="es",DEFAULT=YES`,
+    `${sound},NAME="English",LANGUAGE="en",URI="${sample}/media/adaptive/audio-en/index.m3u8"`,
+  ];
+  for (const [height, rate] of [
+    [180, 500_000],
+    [360, 1_500_000],
+  ] as const) {
+    const size = `${(height * 16) / 9}x${height}`;
+    await mkdir(join(folder, size), { recursive: true });
+    const film = {
+      path: join(folder, size, "film.m3u8"),
+      seconds: 100,
+      size,
+      video: { codec: "libx264" },
+      format,
+    } as const;
+    await makeTestMedia({ ...film, audio: [{ codec: "aac", language: "spa" }] });
+    const about = `BANDWIDTH=${rate},RESOLUTION=${size},CODECS="avc1.64001e,mp4a.40.2",AUDIO="sound"`;
+    list.push(`#EXT-X-STREAM-INF:${about}`, `${size}/film.m3u8`);
+  }
+  await writeFile(join(folder, "film.m3u8"), list.join("\n"));
+  const origin = createHttpServer(async ({ url }, response) => response.end(await readFile(join(folder, url!))));
+  await once(origin.listen(0, "127.0.0.1"), "listening");
+  await watch(`http://127.0.0.1:${(origin.address() as AddressInfo).port}/film.m3u8`);
+  await page.evaluate(async () => {
+    const { platform, textureId } = playing.controller;
+    const limit = (height: number | null) =>
+      platform.setTrackParameters(textureId!, { width: null, height, bitrate: null });
+    await limit(180);
+    await playing.perceive(2);
+    for (const index of [1, 0]) {
+      await platform.setAudioTrack(textureId!, null, index);
+      await playing.perceive(2);
+    }
+    await limit(null);
+    await platform.seekTo(textureId!, 80_000);
+  });
+  await expect.poll(() => page.evaluate(() => playing.video.videoHeight)).toBe(360);
+  await end();
+  origin.close();
+});
+
 test("a live stream that is interrupted once more, soon after it came back, comes back again", async () => {
   let isFailing = false;
   const origin = createHttpServer(async ({ url }, response) => {

@@ -113,8 +113,9 @@ export class StreamPresentation implements Presentation, StreamControls {
       });
       let lost = 0;
       player.addEventListener("segmentappended", (event) => {
-        const { contentType } = event as unknown as { contentType: string };
-        if (contentType === this.#emptied) this.#adapt();
+        const { contentType, isMuxed } = event as unknown as { contentType: string; isMuxed: boolean };
+        // A sound that lies in the picture's own parts comes with them
+        if (contentType === this.#emptied || (isMuxed && this.#emptied)) this.#adapt();
         if (contentType !== "video" || this.#isClosed) return;
         lost = player.getBufferedInfo().video.length > 0 ? 0 : lost + 1;
         if (lost !== lostSegments) return;
