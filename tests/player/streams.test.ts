@@ -145,6 +145,19 @@ test("a stream with the same sounds for each quality offers each once, and keeps
   });
 });
 
+test("the quality that is chosen in a DASH stream is the one that plays", async () => {
+  const manifest = await (await fetch(`${sample}/manifest.mpd`)).text();
+  lists.set("qualities.mpd", manifest.replace("<Period", `<BaseURL>${sample}/</BaseURL>$&`));
+  await open("qualities.mpd");
+  for (const height of [240, 480]) {
+    await page.evaluate(async (wanted) => {
+      const { state, setVideoTrack } = reading.controller;
+      await setVideoTrack(state.qualityTracks.value.find(({ height }) => height === wanted)!);
+    }, height);
+    await expect.poll(() => page.evaluate(() => reading.video.videoHeight)).toBe(height);
+  }
+});
+
 test("of two sounds of a DASH stream that are called alike, the one that is chosen plays, also when the stream is opened again", async () => {
   const manifest = await (await fetch(`${sample}/manifest.mpd`)).text();
   const based = manifest.replace("<Period", `<BaseURL>${sample}/</BaseURL>$&`).replace(/<Label>[^<]*<\/Label>/g, "");

@@ -159,13 +159,13 @@ export class StreamPresentation implements Presentation, StreamControls {
   limitQuality({ width, height, bitrate }: QualityLimit): void {
     const player = this.#player;
     if (!player) return;
-    const [maxWidth, maxHeight, maxBandwidth] = [width, height, bitrate].map(
-      (limit) => limit || Number.POSITIVE_INFINITY,
-    );
+    const [maxWidth, maxHeight, maxRate] = [width, height, bitrate].map((limit) => limit || Number.POSITIVE_INFINITY);
     const allowed = (track: shaka.extern.Track) =>
-      (track.width ?? 0) <= maxWidth! && (track.height ?? 0) <= maxHeight! && track.bandwidth <= maxBandwidth!;
+      (track.width ?? 0) <= maxWidth! && (track.height ?? 0) <= maxHeight! && this.#rateOf(track) <= maxRate!;
     const tracks = picturesOf(this.#tracks());
     const playing = tracks.find(({ active }) => active);
+    const rates = this.#tracks().flatMap((track) => (allowed(track) ? [track.bandwidth] : []));
+    const maxBandwidth = Math.max(maxRate!, ...rates);
     // From here on another rendition may count as the one that plays, though the buffer holds the one before
     player.configure({ abr: { restrictions: { maxWidth, maxHeight, maxBandwidth } } });
     const best = tracks.filter(allowed).sort((a, b) => b.bandwidth - a.bandwidth)[0];
@@ -175,8 +175,9 @@ export class StreamPresentation implements Presentation, StreamControls {
   }
 
   qualities(): Quality[] {
-    return picturesOf(this.#tracks()).map(({ width, height, bandwidth, active }) => {
-      return { width: width ?? 0, height: height ?? 0, bitrate: bandwidth, playing: active };
+    return picturesOf(this.#tracks()).map((track) => {
+      const { width, height, active } = track;
+      return { width: width ?? 0, height: height ?? 0, bitrate: this.#rateOf(track), playing: active };
     });
   }
 
@@ -214,6 +215,11 @@ export class StreamPresentation implements Presentation, StreamControls {
   #adapt(): void {
     this.#emptied = null;
     this.#player?.configure({ abr: { enabled: true } });
+  }
+
+  /** As the playlist tells it: in DASH, that of the picture alone. */
+  #rateOf({ videoBandwidth, bandwidth }: shaka.extern.Track): number {
+    return (this.#player?.getManifestType() === "DASH" && videoBandwidth) || bandwidth;
   }
 
   #tracks(): shaka.extern.Track[] {
