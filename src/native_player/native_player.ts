@@ -301,7 +301,7 @@ export class NativePlayer implements ControlledPlayer {
     this.subtitles.reset(launch);
     this.bars.show();
     this.#hearOutsideKeys(launch);
-    void this.playback.load(mediumOf(launch), launch.startPositionMs, launch.volumeBoost);
+    void this.playback.load(mediumOf(launch), launch.startPositionMs, launch.volumeBoost, launch.quality);
   }
 
   #fillWindow(): void {

@@ -67,6 +67,8 @@ export type NativePlayerLaunch = {
   drmHeaders: Record<string, string>;
   scale: string;
   volumeBoost: number;
+  /** Forced where a stream has several. */
+  quality: "auto" | "low" | "medium" | "high";
   preferredAudioLanguages: string[];
   rememberAudio: boolean;
   embeddedSubtitles: boolean;

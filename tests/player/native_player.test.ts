@@ -36,7 +36,7 @@ test("a film plays with picture and sound; left at 1:05, it goes on from 1:00 af
   await expect.poll(async () => (await playback(player)).frames).toBeGreaterThan(first.frames + 10);
 
   const opened = lines.find((line) => line.startsWith("[Native player] open: "));
-  expect(opened?.split(": ")[1]?.split(", ")).toHaveLength(33);
+  expect(opened?.split(": ")[1]?.split(", ")).toHaveLength(34);
 
   await app.page.keyboard.press("k");
   await player.locator("video").evaluate((video: HTMLVideoElement) => {
@@ -341,6 +341,9 @@ test("its channel: another medium without reopening, the mini window, the applic
   await call("resume");
   await expect.poll(() => focused.textContent()).toBe("Subtítulos");
   await expect.poll(async () => (await playback(player)).isPaused).toBe(false);
+
+  await start("load", "/media/adaptive/master.m3u8", { quality: "low" });
+  await expect.poll(() => player.locator("video").evaluate((video: HTMLVideoElement) => video.videoHeight)).toBe(240);
 
   await start("load", "/media/faults/dead.mp4");
   expect(await hear("error")).toMatchObject({ name: expect.stringMatching(/^ERROR_CODE_/) });

@@ -13,6 +13,8 @@ import { createMediaEngine } from "../../browser_platform/media_engine/video_ele
 import type { MediaVolume } from "../../platform/media_volume.ts";
 import type { ControlledPlayback } from "../../player_kit/controls/controlled_playback.ts";
 import { SeekHold } from "../../player_kit/controls/seek/seek_hold.ts";
+import type { TarvixQualityFirst } from "../../player_kit/sources/data_source.ts";
+import { automaticTrack, compareVideoTracks, pickTrackForQuality } from "../../player_kit/sources/film_tracks.ts";
 import type { TarvixSubtitle } from "../../shared/subtitles/parse_subtitles.ts";
 import { nothingShown, type ShownSubtitles } from "../../shared/subtitles/subtitle_clock.ts";
 
@@ -61,6 +63,8 @@ export class Playback implements ControlledPlayback {
   readonly #subtitles = signal(nothingShown);
   readonly #needsTap = signal(false);
   #load = 0;
+  /** Until it is applied, or the viewer has chosen. */
+  #forcedQuality: TarvixQualityFirst = "auto";
   readonly #seekHold = new SeekHold();
   #soughtAt = 0;
   #canSeeThumbnails = true;
@@ -149,7 +153,8 @@ export class Playback implements ControlledPlayback {
   }
 
   /** Plays as soon as it can; `gain` is 1 or more. */
-  async load(medium: Medium, startMs: number, gain: number): Promise<void> {
+  async load(medium: Medium, startMs: number, gain: number, quality: TarvixQualityFirst): Promise<void> {
+    this.#forcedQuality = quality;
     this.#positionMs.value = startMs;
     this.#medium.value = { durationMs: 0, width: 0, height: 0 };
     this.#buffered.value = [];
@@ -210,6 +215,7 @@ export class Playback implements ControlledPlayback {
   }
 
   limitHeight(height: number | null): void {
+    this.#forcedQuality = "auto";
     this.#maxHeight.value = height;
     this.#engine.limitQuality({ width: null, height, bitrate: null });
   }
@@ -257,6 +263,8 @@ export class Playback implements ControlledPlayback {
       this.#medium.value = medium;
       this.#phase.value = "ready";
       this.#updatePosition();
+      // Before much is fetched in another one
+      this.#forceQuality();
       await Promise.race([this.#listener.opened(), new Promise((resolve) => setTimeout(resolve, longestChoiceMs))]);
       if (load !== this.#load) return;
       if (this.#isPlaying.value) await this.play();
@@ -266,6 +274,13 @@ export class Playback implements ControlledPlayback {
     } catch (error) {
       if (load === this.#load && error instanceof MediaError) this.#fail(error);
     }
+  }
+
+  #forceQuality(): void {
+    if (this.#forcedQuality === "auto") return;
+    const tracks = this.#engine.qualities().map((quality) => ({ ...automaticTrack, ...quality }));
+    const { height } = pickTrackForQuality(tracks.sort(compareVideoTracks), this.#forcedQuality);
+    if (height) this.limitHeight(height);
   }
 
   #fail(error: MediaError): void {

@@ -1,10 +1,14 @@
 import type { Choice } from "../../player_kit/controls/panels/choices.tsx";
 import { showChoicePanel } from "../../player_kit/controls/panels/show_side_panel.tsx";
 import { isTorrent } from "../../player_kit/sources/data_source.ts";
-import { automaticTrack, isAutomaticTrack, type ManifestVideoTrack } from "../../player_kit/sources/film_tracks.ts";
+import {
+  automaticTrack,
+  compareVideoTracks,
+  isAutomaticTrack,
+  type ManifestVideoTrack,
+} from "../../player_kit/sources/film_tracks.ts";
 import { errorText, log } from "../../shared/log.ts";
 import type { TarvixController } from "../controller/tarvix_controller.ts";
-import { compareVideoTracks } from "../controller/tracks/quality.ts";
 import { qualityLabelForSize, videoTrackText } from "./quality_texts.ts";
 
 export function showQualityPanel(controller: TarvixController): Promise<void> {

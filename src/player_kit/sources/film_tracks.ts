@@ -1,3 +1,4 @@
+import type { TarvixQualityFirst } from "./data_source.ts";
 import type { ManifestSubtitleSegment } from "./subtitle_source.ts";
 
 /** A rendition of an adaptive stream. Sizes in pixels, 0 or null when unknown. */
@@ -55,6 +56,26 @@ export const automaticTrack: ManifestVideoTrack = {
 
 export function isAutomaticTrack({ width, height, bitrate }: ManifestVideoTrack): boolean {
   return !width && !height && !bitrate;
+}
+
+/** The automatic track comes first, then the lowest quality. */
+export function compareVideoTracks(a: ManifestVideoTrack, b: ManifestVideoTrack): number {
+  const [aIsAutomatic, bIsAutomatic] = [isAutomaticTrack(a), isAutomaticTrack(b)];
+  if (aIsAutomatic !== bIsAutomatic) return aIsAutomatic ? -1 : 1;
+  const [areaOfA, areaOfB] = [a, b].map(({ width, height }) => (width ?? 0) * (height ?? 0)) as [number, number];
+  if (areaOfA > 0 && areaOfB > 0 && areaOfA !== areaOfB) return areaOfA - areaOfB;
+  return (a.bitrate ?? 0) - (b.bitrate ?? 0) || (a.height ?? 0) - (b.height ?? 0) || (a.width ?? 0) - (b.width ?? 0);
+}
+
+/** From tracks in their order. */
+export function pickTrackForQuality(
+  tracks: readonly ManifestVideoTrack[],
+  quality: TarvixQualityFirst,
+): ManifestVideoTrack {
+  const automatic = tracks.find(isAutomaticTrack);
+  const others = tracks.filter((track) => track !== automatic);
+  const places = { auto: -1, low: 0, medium: Math.floor((others.length - 1) / 2), high: others.length - 1 };
+  return others[places[quality]] ?? automatic ?? automaticTrack;
 }
 
 /** No menu is longer; more is an attack, not a film. */

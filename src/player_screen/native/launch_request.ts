@@ -21,7 +21,7 @@ const defaultBuffer: NativeBufferConfig = {
 };
 
 type Derived =
-  "memory" | "headers" | "formatHint" | "skipSsl" | "hasSources" | "drmLicenseUrl" | "drmHeaders" | "adopt";
+  "memory" | "headers" | "formatHint" | "skipSsl" | "hasSources" | "drmLicenseUrl" | "drmHeaders" | "adopt" | "quality";
 type Required =
   "accent" | "background" | "startPositionMs" | "subtitleColor" | "subtitleSize" | "title" | "translateLanguages";
 
@@ -63,6 +63,7 @@ export function buildLaunchRequest(source: TarvixDataSource, values: LaunchValue
     drmHeaders: Object.fromEntries(source.drmConfiguration?.headers ?? []),
     scale: state?.defaultVideoScale.value ?? "fit",
     volumeBoost: state?.defaultVolumeBoost.value ?? 1,
+    quality: source.qualityFirst,
     preferredAudioLanguages: values.preferredAudioLanguages ?? [],
     rememberAudio: values.rememberAudio ?? source.rememberAudio,
     embeddedSubtitles: values.embeddedSubtitles ?? true,

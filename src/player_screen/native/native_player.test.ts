@@ -95,6 +95,7 @@ test("a launch carries its keys in order, with what source and settings say", ()
     ["drmHeaders", {}],
     ["scale", "cover"],
     ["volumeBoost", 1],
+    ["quality", "auto"],
     ["preferredAudioLanguages", []],
     ["rememberAudio", false],
     ["embeddedSubtitles", true],
