@@ -64,7 +64,7 @@ test("a subtitle document shows each line in its own time, and the parts of a li
     await reading.choose((await reading.embedded())[0]!);
     const lines = [];
     for (const [at, count] of [
-      [2000, 2],
+      [2000, 1],
       [4000, 0],
       [6000, 1],
       [8000, 1],
@@ -73,7 +73,7 @@ test("a subtitle document shows each line in its own time, and the parts of a li
       lines.push((await reading.shownAt(at, count)).lines);
     return lines;
   });
-  expect(shown).toEqual([["One", "two"], [], ["Three"], ["four"], ["Five"]]);
+  expect(shown).toEqual([["One\ntwo"], [], ["Three"], ["four"], ["Five"]]);
 });
 
 test("a subtitle that is chosen when the whole stream is there still shows", async () => {
