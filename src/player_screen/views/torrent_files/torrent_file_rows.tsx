@@ -1,4 +1,5 @@
 import { formatFileSize } from "../../../shared/file_size_text.ts";
+import { fileNameOfPath, foldersApart } from "../../../shared/torrent_status.ts";
 import { MovieIcon, PlayCircleIcon, pick } from "../../../ui_kit/index.ts";
 import "./torrent_file_rows.css";
 
@@ -21,14 +22,16 @@ interface TorrentFileRowsProps {
 /** The videos of a torrent, to choose from. */
 export function TorrentFileRows({ files, playingIndex, automaticIndex, onPick }: TorrentFileRowsProps) {
   const first = files.find(({ index }) => index === playingIndex)?.index ?? automaticIndex;
+  const folders = foldersApart(files);
   return (
     <div class="torrent-files">
-      {files.map(({ index, name, length }) => {
+      {files.map(({ index, name, length }, place) => {
         const isPlaying = index === playingIndex;
         const FileIcon = isPlaying ? PlayCircleIcon : MovieIcon;
         const facts = [
           formatFileSize(length),
           extensionOf(name),
+          folders[place],
           isPlaying && pick("en reproducción", "playing"),
           index === automaticIndex && pick("automático", "automatic"),
         ];
@@ -43,7 +46,7 @@ export function TorrentFileRows({ files, playingIndex, automaticIndex, onPick }:
           >
             <FileIcon size={22} aria-hidden="true" />
             <span class="torrent-file__texts">
-              <span class="torrent-file__name">{name}</span>
+              <span class="torrent-file__name">{fileNameOfPath(name)}</span>
               <span class="torrent-file__facts">{facts.filter(Boolean).join(" • ")}</span>
             </span>
           </button>

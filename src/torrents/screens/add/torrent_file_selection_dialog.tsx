@@ -1,6 +1,6 @@
 import { type Signal, signal } from "@preact/signals";
 import { formatByteSize } from "../../../shared/file_size_text.ts";
-import type { TarvixTorrentFile } from "../../../shared/torrent_status.ts";
+import { fileNameOfPath, foldersApart, type TarvixTorrentFile } from "../../../shared/torrent_status.ts";
 import {
   CancelButton,
   CheckBoxCheckedIcon,
@@ -46,6 +46,7 @@ interface ContentProps {
 }
 
 function Content({ files, selection }: ContentProps) {
+  const folders = foldersApart(files);
   const set = (indexes: Iterable<number>) => {
     selection.value = new Set(indexes);
   };
@@ -64,10 +65,10 @@ function Content({ files, selection }: ContentProps) {
       <div class="torrent-selection__files" data-focus-group="nearest">
         <FileRows
           count={files.length}
-          rowHeight={72}
+          rowHeight={folders.some(Boolean) ? 80 : 72}
           label={pick("Archivos", "Files")}
           keyOf={(place) => files[place]!.index}
-          row={(place) => <FileChoice file={files[place]!} selection={selection} />}
+          row={(place) => <FileChoice file={files[place]!} folder={folders[place]!} selection={selection} />}
         />
       </div>
     </div>
@@ -76,9 +77,11 @@ function Content({ files, selection }: ContentProps) {
 
 function FileChoice({
   file,
+  folder,
   selection,
 }: {
   readonly file: TarvixTorrentFile;
+  readonly folder: string;
   readonly selection: ContentProps["selection"];
 }) {
   const isSelected = selection.value.has(file.index);
@@ -91,7 +94,12 @@ function FileChoice({
   return (
     // biome-ignore lint/a11y/useSemanticElements: a remote control's Enter presses buttons, not check boxes
     <button type="button" class="file-row" role="checkbox" aria-checked={isSelected} onClick={toggle}>
-      <FileEntry icon={fileIcon(file)} name={file.name} facts={formatByteSize(file.length)} />
+      <FileEntry
+        icon={fileIcon(file)}
+        name={fileNameOfPath(file.name)}
+        facts={formatByteSize(file.length)}
+        folder={folder}
+      />
       <Mark class="torrent-selection__mark" size={24} aria-hidden="true" />
     </button>
   );
