@@ -22,6 +22,11 @@ export class MissingSegments {
     });
   }
 
+  /** Whether the failure is about a segment, and not about a list of them. */
+  isSegments({ data = [] }: Partial<shaka.util.Error>): boolean {
+    return this.#asked.has(data[0] as string);
+  }
+
   /** Whether streaming can be tried again, without the segment that the failure is about. */
   canPass({ code, data = [] }: Partial<shaka.util.Error>): boolean {
     // Nothing comes behind it: the film ends there

@@ -99,7 +99,7 @@ export class StreamPresentation implements Presentation, StreamControls {
       let isOpen = false;
       player.addEventListener("error", (event) => {
         const { detail } = event as unknown as { detail: unknown };
-        const { handled, category } = detail as Partial<shaka.util.Error>;
+        const { handled, category, severity } = detail as Partial<shaka.util.Error>;
         // Another rendition has taken over
         if (handled) return;
         if (missing.canPass(detail as Partial<shaka.util.Error>)) return void player.retryStreaming(0);
@@ -108,8 +108,11 @@ export class StreamPresentation implements Presentation, StreamControls {
         if (this.#isClosed || !(error instanceof MediaError)) return;
         // As long as there is something to see, the origin may come back
         const isOrigins = category === util.Error.Category.NETWORK;
-        if (!isOrigins || secondsAhead(video) < nearlyEmptySeconds) onBroken(error);
-        else player.retryStreaming(retrySeconds);
+        if (!isOrigins || secondsAhead(video) < nearlyEmptySeconds) return onBroken(error);
+        player.retryStreaming(retrySeconds);
+        // The library asks again for segments, but for a lost list of them only when a rendition is chosen
+        const isLists = !missing.isSegments(detail as Partial<shaka.util.Error>);
+        if (isLists && severity === util.Error.Severity.CRITICAL) this.#selectAgain();
       });
       let lost = 0;
       player.addEventListener("segmentappended", (event) => {
@@ -210,6 +213,12 @@ export class StreamPresentation implements Presentation, StreamControls {
     this.#player?.selectVariantTrack(track, true, keptSeconds);
     // The library never fills a buffer again that gets yet another rendition while it is being emptied
     this.#emptied = changed;
+  }
+
+  /** Keeps what is buffered. */
+  #selectAgain(): void {
+    const playing = this.#tracks().find(({ active }) => active);
+    if (playing) this.#select(playing, playing.videoId === null ? "audio" : "video", Number.POSITIVE_INFINITY);
   }
 
   #adapt(): void {
