@@ -395,13 +395,16 @@ test("a stream follows the line again once the sound in the picture's own parts 
     const limit = (height: number | null) =>
       platform.setTrackParameters(textureId!, { width: null, height, bitrate: null });
     await limit(180);
+    await playing.controller.pause();
     await playing.perceive(2);
     for (const index of [1, 0]) {
       await platform.setAudioTrack(textureId!, null, index);
       await playing.perceive(2);
     }
     await limit(null);
-    await platform.seekTo(textureId!, 80_000);
+    await playing.controller.play();
+    // What is buffered is soon over
+    playing.video.playbackRate = 3;
   });
   await expect.poll(() => page.evaluate(() => playing.video.videoHeight)).toBe(360);
   await end();
