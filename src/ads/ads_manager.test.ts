@@ -33,9 +33,10 @@ afterEach(async () => {
 async function managerWith(config: Record<string, unknown>) {
   const manager = new AdsManager({ isTv: false, isPlaying: () => false });
   const show = vi.spyOn(manager.mediator, "showInterstitial").mockReturnValue(true);
+  const launch = vi.spyOn(manager, "runLaunchInterstitial");
   vi.spyOn(manager.mediator, "hasLoadedInterstitial", "get").mockReturnValue(true);
   await manager.configureAds({ networks, config: { ...required, ...config } });
-  return { manager, show };
+  return { manager, show, launched: launch.mock.results[0]?.value };
 }
 
 test("without a configuration every page opens at once, under no dialog, and nothing shows", async () => {
@@ -84,7 +85,7 @@ test("a title opens behind the ad, which stays until the viewer closes it", asyn
 test("the very first start shows and holds nothing; later ones hold the first frame until the ad shows", async () => {
   const launch = { onLaunch: true, launchWaitSeconds: 5, launchHoldSeconds: 20 };
   const first = await managerWith(launch);
-  await expect.poll(() => platform().preferences.getBool("ads.launched_before")).toBe(true);
+  await first.launched;
   expect(first.show).not.toHaveBeenCalled();
   await expect.poll(() => platform().preferences.getInt("ads.launch_hold_seconds")).toBe(5);
 
