@@ -199,8 +199,9 @@ export class FilmReader {
 
   /** A broadcast that broke off may count from 0 when it comes again. What follows would be late for ever. */
   #beginsAnew(packet: Packet): boolean {
+    if (this.#input.beginning === null) return false;
     const timeMs = this.#timeOf(packet, "dts") ?? this.#reachedMs;
-    return timeMs < this.#reachedMs - largestStepBackMs && this.#input.beginning !== null;
+    return timeMs < this.#reachedMs - largestStepBackMs;
   }
 
   #isCutShort(): boolean {

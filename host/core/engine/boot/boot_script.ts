@@ -28,7 +28,6 @@ const scriptLimit = { ms: 40_000, maxBytes: 16 * 1024 * 1024 };
 export async function bootScript(kept: KeptScripts, options: BootOptions): Promise<EngineScript> {
   const scripts = await kept.read();
   const rejected = await kept.rejected();
-  const isRejected = ({ offer }: Pick<EngineScript, "offer">) => rejected.has(String(offer.id));
   const fits = ({ offer }: Pick<EngineScript, "offer">) =>
     offer.contract.min <= options.versionCode && options.versionCode <= offer.contract.max;
   let asked = options.url;
@@ -37,7 +36,7 @@ export async function bootScript(kept: KeptScripts, options: BootOptions): Promi
     const document = new TextDecoder().decode(await download(asked, documentLimit));
     const offer = readOffer(document, options.publicKey, options.channel);
     if (!fits({ offer })) throw new ContractError(`${offer.name} is not for version ${options.versionCode}`);
-    if (isRejected({ offer })) throw new Error(`${offer.name} was rejected`);
+    if (rejected.has(String(offer.id))) throw new Error(`${offer.name} was rejected`);
     const same = scripts.find((script) => script.offer.id === offer.id && script.offer.sha256 === offer.sha256);
     if (same && !options.force) {
       await kept.renew(offer.id);

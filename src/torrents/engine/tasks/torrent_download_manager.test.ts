@@ -139,6 +139,14 @@ async function stopInTheMiddle(): Promise<{ id: string; sent: number }> {
   return { id, sent: await seeder.limitSpeed(-1) };
 }
 
+/** Another folder, which the user allows downloads to go to. */
+async function grantFolder(): Promise<{ granted: string; downloadDirectory: string }> {
+  const granted = join(await realpath(ownFolder), "Films");
+  await mkdir(granted);
+  const folders = device.platform.channel(channelNames.folders);
+  return { granted, downloadDirectory: await folders.invoke("grant", { path: granted, use: "downloads" }) };
+}
+
 const later = () => new Promise((resolve) => setTimeout(resolve, 10));
 
 const completed = ({ state }: TorrentDownloadTask) => state === "completed";
@@ -334,11 +342,7 @@ test("a torrent is added only when it fits beside what others still need", async
 });
 
 test("a folder that the user granted takes the files, also of a torrent that lies elsewhere, and loses them with the task", async () => {
-  const granted = join(await realpath(ownFolder), "Films");
-  await mkdir(granted);
-  const downloadDirectory = await device.platform
-    .channel(channelNames.folders)
-    .invoke("grant", { path: granted, use: "downloads" });
+  const { granted, downloadDirectory } = await grantFolder();
   const earlier = await manager.addTorrentTask({ source: films.magnet });
   await reached(earlier.id, completed);
   await manager.removeTorrentTask(earlier.id, { deleteFiles: false });
@@ -362,11 +366,7 @@ test("a folder that the user granted takes the files, also of a torrent that lie
 });
 
 test("clearing a folder forgets the torrents in it, by whichever name it is called, and none that has files elsewhere", async () => {
-  const granted = join(await realpath(ownFolder), "Films");
-  await mkdir(granted);
-  const directory = await device.platform
-    .channel(channelNames.folders)
-    .invoke("grant", { path: granted, use: "downloads" });
+  const { granted, downloadDirectory: directory } = await grantFolder();
   await writeFile(join(folder, "seed/other.mp4"), film.subarray(0, 50_000));
   const { magnet } = await seeder.offer(join(folder, "seed/other.mp4"), folder);
   const usual = await manager.addTorrentTask({ source: magnet });
@@ -388,11 +388,7 @@ test("clearing a folder forgets the torrents in it, by whichever name it is call
 });
 
 test("an unplugged drive costs no task, and a folder that was moved is followed", async () => {
-  const granted = join(await realpath(ownFolder), "Films");
-  await mkdir(granted);
-  const downloadDirectory = await device.platform
-    .channel(channelNames.folders)
-    .invoke("grant", { path: granted, use: "downloads" });
+  const { granted, downloadDirectory } = await grantFolder();
   const source = await keepTorrentCopy(await readFile(films.path));
   const { id, storageKey } = await manager.addTorrentTask({ source, downloadDirectory });
   const { files } = await reached(id, completed);
