@@ -1,4 +1,5 @@
 import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import type { ServerResponse } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { AV_DISPOSITION_COMMENT, AV_DISPOSITION_DEFAULT, AV_DISPOSITION_HEARING_IMPAIRED } from "node-av/constants";
@@ -103,14 +104,19 @@ test("a broadcast that counts from 0 whenever it is opened goes on from any plac
 test("a broadcast that counts from 0 again in mid-play breaks off, to be opened anew", async () => {
   const long = await readFile(await make("long.ts", { seconds: 3 * seconds }));
   const again = await readFile(await make("again.ts"));
+  const sent = Promise.withResolvers<ServerResponse>();
   await using origin = await listen(({ headers }, response) => {
     response.writeHead(200);
     if (headers.range !== "bytes=0-") response.end(again);
-    else response.write(long, () => setTimeout(() => response.destroy(), 100));
+    else response.write(long, () => sent.resolve(response));
   });
   await using host = await serveMedia();
   const film = await converted(host, origin.origin);
-  await expect(film.stream(0)).rejects.toThrow("terminated");
+  const answer = await host.get(`${film.path}?from=0&audio=0`);
+  const stream = answer.arrayBuffer();
+  // A broadcast that breaks off before it plays is not waited for
+  (await sent.promise).destroy();
+  await expect(stream).rejects.toThrow("terminated");
 });
 
 test.each(["libx264", "libx265"] as const)("a picture that lies on its side is turned: %s", async (codec) => {
