@@ -97,6 +97,7 @@ test("a broadcast that counts from 0 whenever it is opened goes on from any plac
   });
   await using host = await serveMedia();
   const film = await converted(host, origin.origin);
+  expect(opened).toBe(1);
   const times = await frameTimes((await film.stream(60_000)).file);
   expect([film.durationMs, Math.round(times[0]! / 1000), times.length]).toEqual([0, 60, frames]);
 });

@@ -9,7 +9,9 @@ const lastBytes = 4 * 1024 * 1024;
 
 /** In milliseconds, by the last part of a medium that doesn't tell its length; 0 when it has no end. */
 export async function measureLength(address: MediaAddress, format: string): Promise<number> {
-  const bytes = address.through === null ? await fileLength(address.url) : null;
+  // Its reader finds the end itself, and many a server ends a broadcast when somebody asks for it once more
+  if (address.through !== null || format === "mpegts") return 0;
+  const bytes = await fileLength(address.url);
   if (bytes === null) return 0;
   const start = Math.max(0, bytes - lastBytes);
   if (format.startsWith("matroska")) return lastTimeIn(await byteReaderFor(address.url)(start, lastBytes));
