@@ -14,6 +14,8 @@ let platform: PagePlatform;
 
 /** Takes the application's place before the player. */
 export async function connect(): Promise<void> {
+  // What the application says of its lost connection may come late, and would take the focus
+  document.getElementById("app")?.remove();
   ({ platform } = await openPagePlatform(console.error));
   addNativePlayerChannel(platform);
   setPlatform(platform);

@@ -8,6 +8,8 @@ import { defaultBuffering } from "../../src/player_kit/sources/buffering.ts";
 export const calls: string[] = [];
 
 export async function connect(): Promise<void> {
+  // What the application says of its lost connection may come late, and would take the focus
+  document.getElementById("app")?.remove();
   const { platform } = await openPagePlatform(console.error);
   const channel: Platform["channel"] = (name) => {
     const real = platform.channel(name);
