@@ -1,4 +1,4 @@
-import { openPagePlatform, type PagePlatform } from "../../src/browser_platform/page_platform.ts";
+import type { PagePlatform } from "../../src/browser_platform/page_platform.ts";
 import { addNativePlayerChannel } from "../../src/native_player/native_player_channel.ts";
 import { setPlatform } from "../../src/platform/index.ts";
 import { defaultBuffering } from "../../src/player_kit/sources/buffering.ts";
@@ -8,15 +8,14 @@ import { channelNames } from "../../src/shared/channel_names.ts";
 import type { Caller } from "../../src/shared/channels/index.ts";
 import type { NativePlayerCalls } from "../../src/shared/channels/native_player.ts";
 import type { NativePlayerLaunch, NativePlayerReport } from "../../src/shared/native_player.ts";
+import { openOwnPlatform } from "./own_platform.ts";
 
 const reports: NativePlayerReport[] = [];
 let platform: PagePlatform;
 
 /** Takes the application's place before the player. */
 export async function connect(): Promise<void> {
-  // What the application says of its lost connection may come late, and would take the focus
-  document.getElementById("app")?.remove();
-  ({ platform } = await openPagePlatform(console.error));
+  platform = await openOwnPlatform();
   addNativePlayerChannel(platform);
   setPlatform(platform);
   platform.channel(channelNames.nativePlayer).handle({ event: (report) => reports.push(report) });

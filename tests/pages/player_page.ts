@@ -1,16 +1,14 @@
 import { render } from "preact";
-import { openPagePlatform } from "../../src/browser_platform/page_platform.ts";
 import { VideoController } from "../../src/page_player/engines/video_controller.ts";
 import { type Platform, setPlatform } from "../../src/platform/index.ts";
 import { defaultBuffering } from "../../src/player_kit/sources/buffering.ts";
+import { openOwnPlatform } from "./own_platform.ts";
 
 /** Playback calls in the order in which they crossed the channel, without questions for the position. */
 export const calls: string[] = [];
 
 export async function connect(): Promise<void> {
-  // What the application says of its lost connection may come late, and would take the focus
-  document.getElementById("app")?.remove();
-  const { platform } = await openPagePlatform(console.error);
+  const platform = await openOwnPlatform();
   const channel: Platform["channel"] = (name) => {
     const real = platform.channel(name);
     return {
