@@ -80,6 +80,18 @@ test("a film's marks tell whom each of its sounds is for", async () => {
   expect(media.audio.map(({ audience }) => audience)).toEqual([null, "deaf", "commentary"]);
 });
 
+test("a film that began at a saved place goes back to its start", async () => {
+  await using host = await serveMedia();
+  const url = await make("back.mkv", { seconds: 3 * seconds });
+  const { token } = host.media.registerFor("playback", { kind: "file", url });
+  const { piece, startsMs } = await host.media.cut(token, { canPlay: chromium });
+  for (const at of [1, 0]) {
+    const film = await piece(at);
+    const [firstMs] = await frameTimes(Buffer.concat([film.header, film.piece]));
+    expect(firstMs).toBe(startsMs[at]! + 1000 / framesASecond);
+  }
+});
+
 test("the length of a recording that doesn't tell it is found out", async () => {
   await using host = await serveMedia();
   const film = await converted(host, await make("recording.mkv", { format: { live: 1 } }));

@@ -95,10 +95,7 @@ export class FilmReader {
   /** True when the reading now begins at the very start. */
   async #seekBefore(placeMs: number): Promise<boolean> {
     const startMs = placeMs === 0 ? 0 : Math.max(0, placeMs + roundingMs - this.#earlierMs);
-    if (startMs === 0 && this.#isAtStart) {
-      this.#isAtStart = false;
-      return true;
-    }
+    if (startMs === 0 && this.#isAtStart) return true;
     try {
       await this.#input.seek(this.#streams[0]!, startMs);
       return startMs === 0;
@@ -112,7 +109,6 @@ export class FilmReader {
   async #beginAnew(placeMs: number): Promise<void> {
     await this.#reopen(placeMs);
     this.#begin(placeMs);
-    this.#isAtStart = false;
   }
 
   /** The next packet, which is the caller's then; null at the end. */
@@ -181,6 +177,7 @@ export class FilmReader {
 
   /** The next packet of the chosen streams. Those of subtitles are kept on the way. */
   async #read(): Promise<Packet | null> {
+    this.#isAtStart = false;
     for (;;) {
       const packet = await this.#input.read();
       if (packet === null) return null;
