@@ -39,7 +39,7 @@ async function converted(host: Awaited<ReturnType<typeof serveMedia>>, url: stri
     const answer = await host.get(`${film.path}?from=${fromMs}&audio=0`);
     return { isSilent: answer.headers.has("x-silent"), file: Buffer.from(await answer.arrayBuffer()) };
   };
-  return { ...film, stream };
+  return { ...film, token, stream };
 }
 
 test("a transport stream is copied, with its sound, and sought in exactly", async () => {
@@ -114,8 +114,11 @@ test("a broadcast that counts from 0 whenever it is opened goes on from any plac
   expect([film.durationMs, Math.round(times[0]! / 1000), times.length]).toEqual([0, 60, frames]);
 });
 
-test("a broadcast that counts from 0 again in mid-play breaks off, to be opened anew", async () => {
-  const long = await readFile(await make("long.ts", { seconds: 3 * seconds }));
+test.each([
+  ["soon after its beginning", 0],
+  ["an hour after it", 3600],
+])("a broadcast that counts from 0 again in mid-play breaks off, to be opened anew: %s", async (_, offset) => {
+  const long = await readFile(await make("long.ts", { seconds: 3 * seconds, format: { output_ts_offset: offset } }));
   const again = await readFile(await make("again.ts"));
   const sent = Promise.withResolvers<ServerResponse>();
   await using origin = await listen(({ headers }, response) => {
@@ -130,6 +133,7 @@ test("a broadcast that counts from 0 again in mid-play breaks off, to be opened 
   // A broadcast that breaks off before it plays is not waited for
   (await sent.promise).destroy();
   await expect(stream).rejects.toThrow("terminated");
+  expect(host.media.faultOf(film.token)?.code).toBe("unreachable");
 });
 
 test.each(["libx264", "libx265"] as const)("a picture that lies on its side is turned: %s", async (codec) => {

@@ -28,6 +28,8 @@ const tellsLength = /^(matroska|mov|avi|asf)/;
 
 /** Sound and pictures that lie further apart are of two clocks. */
 const largestStepBackMs = 20_000;
+/** A clock that went back may seem to go on a day later: the times in a transport stream begin again after that long. */
+const largestStepMs = 600_000;
 
 /** Chooses what is read. The first stream leads: reading begins at its key frames. */
 type Choice = (input: MediaInput) => Stream[];
@@ -117,8 +119,10 @@ export class FilmReader {
       const next = this.#order.take(this.#hasEnded);
       if (next !== null || this.#hasEnded) return next;
       try {
+        const reachedMs = this.#reachedMs;
         const packet = await this.#read();
-        if (packet !== null && this.#beginsAnew(packet)) throw new MediaFault("unreachable", "another clock");
+        if (packet !== null && this.#beginsAnew(packet, reachedMs))
+          throw new MediaFault("unreachable", "another clock");
         if (packet !== null) this.#pass(packet);
         else if (this.#isCutShort()) throw new MediaFault("damaged", "ends too early");
         else this.#hasEnded = true;
@@ -195,10 +199,10 @@ export class FilmReader {
   }
 
   /** A broadcast that broke off may count from 0 when it comes again. What follows would be late for ever. */
-  #beginsAnew(packet: Packet): boolean {
+  #beginsAnew(packet: Packet, reachedMs: number): boolean {
     if (this.#input.beginning === null) return false;
-    const timeMs = this.#timeOf(packet, "dts") ?? this.#reachedMs;
-    return timeMs < this.#reachedMs - largestStepBackMs;
+    const stepMs = (this.#timeOf(packet, "dts") ?? reachedMs) - reachedMs;
+    return stepMs < -largestStepBackMs || stepMs > largestStepMs;
   }
 
   #isCutShort(): boolean {
