@@ -1,5 +1,6 @@
 import { FilterAPI } from "node-av/api";
 import {
+  AV_CHANNEL_LAYOUT_5POINT1,
   AV_CHANNEL_LAYOUT_STEREO,
   AV_CODEC_FLAG_GLOBAL_HEADER,
   AV_CODEC_ID_HDMV_PGS_SUBTITLE,
@@ -37,7 +38,7 @@ export type TestMedia = {
   /** Such as "1920x1080"; small when left out. */
   size?: string;
   video: { codec: "libx264" | "libx265"; options?: Record<string, string | number> };
-  audio: { codec: "aac" | "ac3" | "dca"; language: string; mark?: AVDisposition }[];
+  audio: { codec: "aac" | "ac3" | "dca"; language: string; mark?: AVDisposition; hasSixChannels?: boolean }[];
   /** As long as the picture when left out. */
   soundSeconds?: number;
   /** How often the film of so many seconds comes after itself; once when left out. */
@@ -80,10 +81,10 @@ export async function makeTestMedia(media: TestMedia): Promise<string> {
     ),
   ];
   if (media.turned) tracks[0]!.parameters.addCodedSideData(AV_PKT_DATA_DISPLAYMATRIX, quarterTurn);
-  for (const [index, { codec, language, mark }] of media.audio.entries()) {
+  for (const [index, { codec, language, mark, hasSixChannels }] of media.audio.entries()) {
     const sound = `sine=f=${440 * (index + 1)}:r=48000:d=${media.soundSeconds ?? media.seconds}`;
     tracks.push({
-      ...(await encodeTrack(sound, codec, codec === "dca" ? { strict: -2, b: 512_000 } : {})),
+      ...(await encodeTrack(sound, codec, codec === "dca" ? { strict: -2, b: 512_000 } : {}, hasSixChannels)),
       language,
       mark,
     });
@@ -114,6 +115,7 @@ async function encodeTrack(
   source: string,
   codecName: string,
   options: Record<string, string | number>,
+  hasSixChannels = false,
 ): Promise<Track> {
   const input = new FormatContext();
   input.allocContext();
@@ -131,7 +133,7 @@ async function encodeTrack(
   else {
     encoder.sampleFormat = codecName === "dca" ? AV_SAMPLE_FMT_S32 : AV_SAMPLE_FMT_FLTP;
     encoder.sampleRate = codecpar.sampleRate;
-    encoder.channelLayout = AV_CHANNEL_LAYOUT_STEREO;
+    encoder.channelLayout = hasSixChannels ? AV_CHANNEL_LAYOUT_5POINT1 : AV_CHANNEL_LAYOUT_STEREO;
   }
   encoder.setFlags(AV_CODEC_FLAG_GLOBAL_HEADER);
   FFmpegError.throwIfError(await encoder.open2(codec, Dictionary.fromObject(options)), codecName);
@@ -153,7 +155,7 @@ async function encodeTrack(
   const shape =
     codecpar.width > 0
       ? "format=yuv420p"
-      : `aformat=sample_fmts=${codecName === "dca" ? "s32" : "fltp"}:channel_layouts=stereo,asetnsamples=n=${encoder.frameSize}`;
+      : `aformat=sample_fmts=${codecName === "dca" ? "s32" : "fltp"}:channel_layouts=${hasSixChannels ? "5.1" : "stereo"},asetnsamples=n=${encoder.frameSize}`;
   using filter = FilterAPI.create(shape);
   const encodeFiltered = async () => {
     for (let next = await filter.receive(); next instanceof Frame; next = await filter.receive()) {

@@ -24,7 +24,9 @@ export class EncodedAudio implements TrackOutput {
   /** Null when there is none for this sound. */
   readonly #decoder: CodecContext | null;
   readonly #encoder: CodecContext;
-  readonly #filter: FilterAPI;
+  #filter: FilterAPI;
+  /** The kind of sound that the filter is for. */
+  #kind = "";
   readonly parameters: CodecParameters;
   /** Where the next frame to be encoded begins. */
   #nextSample: number;
@@ -41,7 +43,16 @@ export class EncodedAudio implements TrackOutput {
     const startSample = (options.fromMs * encodedSampleRate) / 1000;
     // The encoder's first frames hold no sound of their own yet
     this.#nextSample = Math.max(0, Math.floor(startSample / frameSamples) - 2) * frameSamples;
-    this.#filter = FilterAPI.create(
+    this.#filter = this.#createFilter();
+  }
+
+  static async create(stream: Stream, options: OutputOptions): Promise<EncodedAudio> {
+    const decoder = await openDecoder(stream).catch(() => null);
+    return new EncodedAudio(options, decoder, await openEncoder());
+  }
+
+  #createFilter(): FilterAPI {
+    return FilterAPI.create(
       [
         `aresample=${encodedSampleRate}`,
         // Fills and cuts. A step of its own, since it counts in samples of what comes in
@@ -50,11 +61,6 @@ export class EncodedAudio implements TrackOutput {
         `asetnsamples=n=${frameSamples}:p=1`,
       ].join(","),
     );
-  }
-
-  static async create(stream: Stream, options: OutputOptions): Promise<EncodedAudio> {
-    const decoder = await openDecoder(stream).catch(() => null);
-    return new EncodedAudio(options, decoder, await openEncoder());
   }
 
   /** Nothing of this sound can be decoded. */
@@ -95,11 +101,24 @@ export class EncodedAudio implements TrackOutput {
       const timeMs = this.#options.clock(frame.bestEffortTimestamp);
       if (timeMs === null) continue;
       this.#isHeard = true;
+      this.#fitFilter(frame);
       frame.timeBase = new Rational(1, frame.sampleRate);
       frame.pts = BigInt(Math.round((timeMs * frame.sampleRate) / 1000));
       this.#filter.processSync(frame);
       this.#takeFiltered();
     }
+  }
+
+  /** Left to itself, the filter would fill with silence what lies between its first beginning and the other sound. */
+  #fitFilter({ sampleRate, format, channels }: Frame): void {
+    const kind = `${sampleRate} ${format} ${channels}`;
+    if (this.#kind !== "" && this.#kind !== kind) {
+      this.#filter.processSync(null);
+      this.#takeFiltered();
+      this.#filter.close();
+      this.#filter = this.#createFilter();
+    }
+    this.#kind = kind;
   }
 
   #takeFiltered(): void {
