@@ -12,6 +12,11 @@ test("the first run shows the tour; the navigation follows width and scrolling; 
   const rail = page.locator(".main-navigation-rail");
   const tour = page.getByRole("dialog", { name: "Cambiar de sitio" });
   await tour.waitFor();
+  // Another window takes over: the tour isn't in the way, and comes again
+  await (await page.context().newPage()).goto(host.origin);
+  await page.bringToFront();
+  await page.getByRole("button", { name: "Continuar aquí" }).click();
+  await tour.waitFor();
   // As when it was tapped just before
   await page.getByRole("button", { name: "Vértice" }).first().dispatchEvent("click");
   await tour.waitFor({ state: "detached" });

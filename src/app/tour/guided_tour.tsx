@@ -1,5 +1,6 @@
+import { effect } from "@preact/signals";
 import { render } from "preact";
-import { find, findOrNull } from "../../services/registry.ts";
+import { find, findOrNull, follow } from "../../services/registry.ts";
 import { helpTopics } from "./help_topics.ts";
 import { TourOverlay, type TourStep } from "./tour_overlay.tsx";
 import { tourControl, tourTargets } from "./tour_targets.ts";
@@ -35,9 +36,9 @@ function showOverlay(): void {
   render(<TourOverlay steps={steps} onEnd={finishGuidedTour} />, overlay);
   const { pages } = find("navigator");
   const page = pages.peek().at(-1);
-  const stopWatching = pages.subscribe((opened) => {
-    // A page that was already on its way covers the controls
-    if (opened.at(-1) !== page) removeTour?.();
+  const stopWatching = effect(() => {
+    // A page that was already on its way covers the controls; without the layout, there are none
+    if (pages.value.at(-1) !== page || !follow("mainLayoutController")) removeTour?.();
   });
   removeTour = () => {
     stopWatching();
